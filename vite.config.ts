@@ -4,7 +4,7 @@ import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vite';
 import { optionalDependencies } from './package.json';
 import { cloudPackages } from './src/renderer/foundation/cloud/cloud-packages';
-import { textFiles } from './src/renderer/foundation/language/text-files';
+import { pageTexts } from './src/renderer/foundation/language/text-files';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const pagesRoot = folder('./src/renderer');
@@ -34,7 +34,7 @@ export default defineConfig({
   root: pagesRoot,
   base: '/',
   publicDir: false,
-  plugins: [vue(), textFiles, cloudPackages(Object.keys(optionalDependencies))],
+  plugins: [vue(), pageTexts, cloudPackages(Object.keys(optionalDependencies))],
   // Views are composition functions only.
   define: { __VUE_OPTIONS_API__: false, __VUE_PROD_DEVTOOLS__: false },
   resolve: {

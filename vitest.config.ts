@@ -7,8 +7,6 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     root: fileURLToPath(new URL('.', import.meta.url)),
-    // The built HTML brings a page's texts; tests have none and take the Chinese table.
-    resolve: { alias: [{ find: /^\.\/page-texts$/, replacement: './zh' }] },
     test: {
       include: ['{main-process,src,platform,scripts,tests}/**/*.test.ts'],
       environment: 'node',

@@ -45,6 +45,6 @@ test('a scanned code opens the course home, which stays until the user logs out,
   const loaded = await second.evaluate(() =>
     performance.getEntriesByType('resource').map(({ name }) => name),
   );
-  const texts = loaded.map((name) => /(?:general|classroom|live)-(?:zh|en)/.exec(name)?.[0]);
-  expect(texts.filter(Boolean)).toEqual(['general-en']);
+  const texts = loaded.map((name) => /\w+-(?:zh|en)(?=-)/.exec(name)?.[0]);
+  expect(texts.filter(Boolean)).toEqual(['entrance-en']);
 });

@@ -1,7 +1,11 @@
 import { basename } from 'node:path';
 import type { Plugin, Rollup } from 'vite';
-import * as en from './en';
-import * as zh from './zh';
+import en from './en';
+import zh from './zh';
+import labels from './zh/labels';
+
+const TABLES = { zh, en };
+const WORD = /(?<![\w.])\w+/g;
 
 /** All chunks that a page can load, lazy ones included. */
 function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollup.OutputChunk[] {
@@ -16,44 +20,60 @@ function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollu
 }
 
 /**
- * Build plugin: emits an English HTML of each page below `en/`, and the texts as deferred scripts in each
- * HTML. The browser loads them in parallel with the page's scripts and runs them first, so `t` is synchronous.
- * The texts of classes and lives are left out where no script of the page names a key of theirs.
+ * Gives each built page the texts that its scripts name, and the labels, which servers name. They are a deferred
+ * script in its HTML: the browser loads it in parallel with the page's scripts and runs it first, so `t` is
+ * synchronous. Each page has an English HTML below `en/`.
  */
-export const textFiles: Plugin = {
+const textFiles: Plugin = {
   name: 'text-files',
+  apply: 'build',
   enforce: 'post',
   generateBundle(_options, bundle) {
-    const addTable = (name: string, table: object) => {
-      const source = `globalThis.pageTexts=Object.assign(globalThis.pageTexts??{},${JSON.stringify(table)})`;
-      const file = this.getFileName(this.emitFile({ type: 'asset', name: `${name}.js`, source }));
-      const keys = Object.entries(table).map(([key, text]) =>
-        typeof text === 'string' ? `${key}\\b` : `${key}\\.`,
-      );
-      const anyKey = new RegExp(`(?<![\\w.])(${keys.join('|')})`);
-      const isNamed = ({ code }: Rollup.OutputChunk) => name.startsWith('general') || anyKey.test(code);
-      return { isNamed, tag: `<script defer src="/${file}"></script>\n    ` };
-    };
-    const addLanguage = (language: string, { general, classroom, live }: Record<string, object>) =>
-      Object.entries({ general, classroom, live }).map(([name, table]) =>
-        addTable(`${name}-${language}`, table),
-      );
-    const chinese = addLanguage('zh', zh);
-    const english = addLanguage('en', en);
+    const wordsOf = new Map<Rollup.OutputChunk, string[]>();
+    for (const file of Object.values(bundle)) {
+      if (file.type === 'chunk') wordsOf.set(file, file.code.match(WORD) ?? []);
+    }
 
+    const unnamed = new Set(Object.keys(zh));
     for (const page of Object.values(bundle)) {
       if (page.type !== 'chunk' || !page.facadeModuleId?.endsWith('.html')) continue;
-      const scripts = scriptsOf(page, bundle);
       const fileName = basename(page.facadeModuleId);
       const html = bundle[fileName] as Rollup.OutputAsset;
       const source = String(html.source);
-      const withTexts = (tables: typeof chinese) => {
-        const needed = tables.filter(({ isNamed }) => scripts.some(isNamed));
-        return source.replace('<script type="module"', `${needed.map(({ tag }) => tag).join('')}$&`);
+      const named = new Set(scriptsOf(page, bundle).flatMap((script) => wordsOf.get(script)!));
+      for (const key of named) unnamed.delete(key);
+      const withTexts = (language: keyof typeof TABLES) => {
+        const texts = Object.entries(TABLES[language]).filter(
+          ([key]) => named.has(key) || Object.hasOwn(labels, key),
+        );
+        const script = `globalThis.pageTexts=${JSON.stringify(Object.fromEntries(texts))}`;
+        const name = `${basename(fileName, '.html')}-${language}.js`;
+        const file = this.getFileName(this.emitFile({ type: 'asset', name, source: script }));
+        return source.replace('<script type="module"', `<script defer src="/${file}"></script>\n    $&`);
       };
-      html.source = withTexts(chinese);
-      const englishPage = withTexts(english).replace(/<html lang="[^"]*"/, '<html lang="en"');
+      html.source = withTexts('zh');
+      const englishPage = withTexts('en').replace(/<html lang="[^"]*"/, '<html lang="en"');
       this.emitFile({ type: 'asset', fileName: `en/${fileName}`, source: englishPage });
+    }
+    const lost = [...unnamed].filter((key) => !Object.hasOwn(labels, key));
+    if (lost.length > 0) {
+      this.error(
+        `No page names these texts: ${lost.join(', ')}. Write their keys out, or move them to spare.ts.`,
+      );
     }
   },
 };
+
+/** What isn't built has no such script, as in tests: there the module of the page's texts holds all of them. */
+const allTexts: Plugin = {
+  name: 'all-texts',
+  apply: 'serve',
+  transform: (_code, id) =>
+    id.endsWith('/foundation/language/page-texts.ts')
+      ? `import en from './en';
+         import zh from './zh';
+         export default globalThis.document?.documentElement?.lang === 'en' ? en : zh;`
+      : null,
+};
+
+export const pageTexts = [textFiles, allTexts];

@@ -14,11 +14,15 @@ const POOR_QUALITY = 3;
 const DEFAULT_LIMITS: PerformanceLimits = { packetLossLimit: 30, storageLimitation: 100, cpuLimitation: 100 };
 
 type Measure = 'loss' | 'memRate' | 'systemCpu' | 'networkQuality';
-const WARNINGS: Record<Measure, 'c_unstableNetwork' | 'c_highMemoryUsage' | 'c_highCpuUsage'> = {
-  loss: 'c_unstableNetwork',
-  memRate: 'c_highMemoryUsage',
-  systemCpu: 'c_highCpuUsage',
-  networkQuality: 'c_unstableNetwork',
+const UNSTABLE_NETWORK = {
+  teacher: 'c_unstableNetwork_teacherSide',
+  student: 'c_unstableNetwork_studentSide',
+} as const;
+const WARNINGS: Record<Measure, Record<'teacher' | 'student', TextKey>> = {
+  loss: UNSTABLE_NETWORK,
+  networkQuality: UNSTABLE_NETWORK,
+  memRate: { teacher: 'c_highMemoryUsage_teacherSide', student: 'c_highMemoryUsage_studentSide' },
+  systemCpu: { teacher: 'c_highCpuUsage_teacherSide', student: 'c_highCpuUsage_studentSide' },
 };
 
 /** Warns for as long as network, memory or processor are too weak for the class. */
@@ -28,7 +32,7 @@ export function usePerformanceWarnings() {
   const share = useScreenShareModule();
   const { lessonId } = lesson.getLessonData('lessonId');
   const silencedKey = `${lessonId}_dontShowIsInBadSituationTostAgain`;
-  const side = user.isTeacherRole() ? 'teacherSide' : 'studentSide';
+  const side = user.isTeacherRole() ? 'teacher' : 'student';
 
   const samples: Record<Measure, number[]> = { loss: [], memRate: [], systemCpu: [], networkQuality: [] };
   let limits = DEFAULT_LIMITS;
@@ -70,7 +74,7 @@ export function usePerformanceWarnings() {
   }
 
   function warn(measure: Measure, average: number, dataList: number[]): void {
-    const message = t(`${WARNINGS[measure]}_${side}` satisfies TextKey);
+    const message = t(WARNINGS[measure][side]);
     const { totalMem } = SystemInfo.getSystemInformation();
     const data = { totalMem, average, dataList, badSituationStandard: limits };
     bigClassKpiReport({ report_content: JSON.stringify({ abnormal_key: measure, data, toast: message }) });

@@ -25,7 +25,6 @@ export default {
   bindPhoneSuccessfully: 'Mobile phone link successfully',
   bindWechatSuccessfully: 'Wechat link successfully',
   phone: 'Phone',
-  wechat: 'WeChat',
   password: 'Password',
   bindWechatMsg: 'Scan the QR code to link with Wechat',
   bindMobilePhoneTip: 'Link with mobile phone to access more courses',

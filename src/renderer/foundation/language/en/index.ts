@@ -15,43 +15,33 @@ import liveBoard from './live-board';
 import liveChat from './live-chat';
 import liveDevices from './live-devices';
 import liveGoods from './live-goods';
-import liveGuide from './live-guide';
 import liveNotices from './live-notices';
 import liveRoom from './live-room';
 import liveSettings from './live-settings';
 import liveStage from './live-stage';
 
-export const general = {
-  ...common,
-  ...entrance,
-  ...fileDrive,
-  ...courses,
-  ...labels,
-};
-
-export const classroom = {
-  ...classroomLesson,
-  ...classroomDevices,
+/** English texts under the keys of the Chinese table. */
+const en: Texts = {
   ...classroomBoard,
+  ...classroomDevices,
+  ...classroomLesson,
+  ...classroomMembers,
   ...classroomSharing,
   ...classroomTools,
-  ...classroomMembers,
-};
-
-export const live = {
-  ...liveRoom,
-  ...liveDevices,
+  ...common,
+  ...courses,
+  ...entrance,
+  ...fileDrive,
+  ...labels,
+  ...liveAttendance,
   ...liveBoard,
   ...liveChat,
+  ...liveDevices,
   ...liveGoods,
-  ...liveStage,
-  ...liveSettings,
-  ...liveAttendance,
-  ...liveGuide,
   ...liveNotices,
+  ...liveRoom,
+  ...liveSettings,
+  ...liveStage,
 };
-
-/** English texts under the keys of the Chinese table. */
-const en: Texts = { ...general, ...classroom, ...live };
 
 export default en;

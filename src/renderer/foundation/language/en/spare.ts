@@ -482,4 +482,5 @@ export default {
     requestFail: 'The request failed, please try again.',
     noStudentAttend: 'None',
   },
+  wechat: 'WeChat',
 };

@@ -25,7 +25,6 @@ export default {
   bindPhoneSuccessfully: '手机号绑定成功',
   bindWechatSuccessfully: '绑定微信成功',
   phone: '手机',
-  wechat: '微信',
   password: '密码',
   bindWechatMsg: '请使用需要绑定的微信扫码',
   bindMobilePhoneTip: '绑定手机号，同步手机号的课程权益',

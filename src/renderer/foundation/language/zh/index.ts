@@ -14,46 +14,34 @@ import liveBoard from './live-board';
 import liveChat from './live-chat';
 import liveDevices from './live-devices';
 import liveGoods from './live-goods';
-import liveGuide from './live-guide';
 import liveNotices from './live-notices';
 import liveRoom from './live-room';
 import liveSettings from './live-settings';
 import liveStage from './live-stage';
 
-/** Texts of every page. */
-export const general = {
-  ...common,
-  ...entrance,
-  ...fileDrive,
-  ...courses,
-  ...labels,
-};
-
-/** Only in windows whose scripts name one of them, and so the next table. */
-export const classroom = {
-  ...classroomLesson,
-  ...classroomDevices,
+/** Chinese texts; the English table holds the same keys. */
+const zh = {
   ...classroomBoard,
+  ...classroomDevices,
+  ...classroomLesson,
+  ...classroomMembers,
   ...classroomSharing,
   ...classroomTools,
-  ...classroomMembers,
-};
-
-export const live = {
-  ...liveRoom,
-  ...liveDevices,
+  ...common,
+  ...courses,
+  ...entrance,
+  ...fileDrive,
+  ...labels,
+  ...liveAttendance,
   ...liveBoard,
   ...liveChat,
+  ...liveDevices,
   ...liveGoods,
-  ...liveStage,
-  ...liveSettings,
-  ...liveAttendance,
-  ...liveGuide,
   ...liveNotices,
+  ...liveRoom,
+  ...liveSettings,
+  ...liveStage,
 };
-
-/** Chinese texts; the English table holds the same keys. */
-const zh = { ...general, ...classroom, ...live };
 
 export type Texts = typeof zh;
 

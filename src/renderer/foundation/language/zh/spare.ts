@@ -481,4 +481,5 @@ export default {
     requestFail: '请求失败,请重试',
     noStudentAttend: '暂无学员签到',
   },
+  wechat: '微信',
 };
