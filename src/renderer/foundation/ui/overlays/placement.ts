@@ -8,6 +8,25 @@ export type Anchor = Element | { getBoundingClientRect(): DOMRect };
 
 const MARGIN = 8;
 
+/** Calls `place` as often as a shown popup's anchor moves or changes its size, whatever has moved it. */
+export function useAnchor(
+  anchor: () => Anchor | null | undefined,
+  popup: Readonly<Ref<HTMLElement | null>>,
+  place: (beside: Anchor, element: HTMLElement) => void,
+): void {
+  let stopFollowing = () => {};
+  watch(
+    [popup, anchor],
+    ([element, beside]) => {
+      stopFollowing();
+      stopFollowing = () => {};
+      if (element && beside) stopFollowing = autoUpdate(beside, element, () => place(beside, element));
+    },
+    { immediate: true, flush: 'post' },
+  );
+  onBeforeUnmount(() => stopFollowing());
+}
+
 /** Style that keeps a shown popup beside its anchor and inside the window. */
 export function usePlacement(
   anchor: () => Anchor | null | undefined,
@@ -16,7 +35,6 @@ export function usePlacement(
   distance = 8,
 ): Readonly<Ref<CSSProperties>> {
   const style = ref<CSSProperties>({ position: 'fixed', left: '-9999px', top: '0' });
-  let stopFollowing = () => {};
 
   async function place(beside: Anchor, element: HTMLElement): Promise<void> {
     const { x, y } = await computePosition(beside, element, {
@@ -27,15 +45,6 @@ export function usePlacement(
     style.value = { position: 'fixed', left: `${Math.round(x)}px`, top: `${Math.round(y)}px` };
   }
 
-  watch(
-    [popup, anchor],
-    ([element, beside]) => {
-      stopFollowing();
-      stopFollowing = () => {};
-      if (element && beside) stopFollowing = autoUpdate(beside, element, () => void place(beside, element));
-    },
-    { immediate: true, flush: 'post' },
-  );
-  onBeforeUnmount(() => stopFollowing());
+  useAnchor(anchor, popup, (beside, element) => void place(beside, element));
   return style;
 }

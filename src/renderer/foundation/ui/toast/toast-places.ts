@@ -1,4 +1,5 @@
-import { computed, ref, type Ref } from 'vue';
+import { useElementBounding } from '@vueuse/core';
+import { computed, ref, watch, type Ref } from 'vue';
 
 /** How many `<ToastPlace>` the page has; two while one view takes over from another. */
 export const toastPlaces = ref(0);
@@ -7,8 +8,12 @@ export const toastPlaces = ref(0);
 export const toastStart = ref(Infinity);
 
 /** Whether a toast stands over what is left of its place: half a title reads worse than none. */
-export const useCoveredByToast = (element: Readonly<Ref<HTMLElement | null>>) =>
-  computed(() => toastStart.value < (element.value?.getBoundingClientRect().right ?? 0));
+export function useCoveredByToast(element: Readonly<Ref<HTMLElement | null>>) {
+  const { right, update } = useElementBounding(element);
+  // What stands beside it may have moved it.
+  watch(toastStart, update);
+  return computed(() => toastStart.value < right.value);
+}
 
 const GAP_PX = 12;
 
