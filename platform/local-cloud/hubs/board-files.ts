@@ -62,13 +62,13 @@ export function createBoardFiles(services: CloudServices) {
     tasks.set(id, task);
     const suffix = suffixOf(name);
     transcoder.storePages(id, bytes).then(
-      ({ pageCount: pages, width, height }) => {
+      ({ steps, width, height }) => {
         const end = suffix.startsWith('ppt') ? 'h5/index.html' : 'picture/';
         const resultUrl = `${origin()}/local/pages/${id}/${end}`;
         Object.assign(task, {
           status: 'FINISHED',
           progress: 100,
-          pages,
+          pages: steps.length,
           resolution: `${width}x${height}`,
           resultUrl,
         });

@@ -17,16 +17,29 @@ export interface PageSet {
   files: PageFile[];
 }
 
+/** Stands beside a document's pictures from the first one on: by page, how many it has. */
+export const STEPS_FILE = 'steps.json';
+
+export function stepsOf(names: readonly string[]): number[] {
+  const steps: number[] = [];
+  for (const name of names) {
+    const page = parseInt(name) - 1;
+    steps[page] = (steps[page] ?? 0) + 1;
+  }
+  return steps;
+}
+
 export interface Outline {
   /** Of the first page. */
   width: number;
   height: number;
-  pageCount: number;
+  /** By page, how many pictures it has: another one for each click. */
+  steps: number[];
   problem?: ConversionProblem;
 }
 
-/** Takes each picture as soon as it is there. */
-export type PutPage = (file: PageFile, pageCount: number) => Promise<void>;
+/** Takes one picture after the other, page by page; `draw` makes it. */
+export type PutPage = (name: string, draw: () => Promise<Page>, outline: Outline) => Promise<void>;
 
 export interface Frame {
   x: number;

@@ -1,7 +1,8 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
-import type { Outline, PutPage } from './drawing';
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { stepsOf, type Outline, type PutPage } from './drawing';
 import { UnreadableDocument } from './problems';
 
 const WIDTH = 1280;
@@ -52,6 +53,9 @@ interface CanvasFactory {
   destroy(canvas: object): void;
 }
 
+/** "3_1" follows "3"; in the file the pictures after a click stand behind all others. */
+const byPage = (one: string, other: string) => one.localeCompare(other, 'en', { numeric: true });
+
 /** Renders the pages as JPEG pictures; nothing when there is not one for each of the names. */
 export async function readPdf(
   bytes: Uint8Array,
@@ -62,27 +66,37 @@ export async function readPdf(
   const document = await openPdf(bytes);
   const { numPages } = document;
   if (names && names.length !== numPages) return undefined;
-  const pageCount = names?.filter((name) => !name.includes('_')).length ?? numPages;
-  if (pageCount > MOST_PAGES) throw new UnreadableDocument('tooLong');
+  const numbers = new Map(
+    Array.from({ length: numPages }, (_, index) => [names?.[index] ?? `${index + 1}`, index + 1]),
+  );
+  const steps = stepsOf([...numbers.keys()]);
+  if (steps.length > MOST_PAGES) throw new UnreadableDocument('tooLong');
   const canvases = document.canvasFactory as CanvasFactory;
-  let size = { width: WIDTH, height: 720 };
 
-  for (let number = 1; number <= numPages; number++) {
+  const viewportOf = (page: PDFPageProxy, density: number) => {
+    const { width, height } = page.getViewport({ scale: 1 });
+    return page.getViewport({ scale: density * Math.min(WIDTH / width, MOST_HEIGHT / height) });
+  };
+
+  async function draw(number: number): Promise<Uint8Array> {
     const page = await document.getPage(number);
-    const plain = page.getViewport({ scale: 1 });
-    const scale = Math.min(WIDTH / plain.width, MOST_HEIGHT / plain.height);
-    if (number === 1) size = { width: WIDTH, height: Math.round(plain.height * scale) };
-    const viewport = page.getViewport({ scale: scale * DENSITY });
+    const viewport = viewportOf(page, DENSITY);
     const target = canvases.create(Math.ceil(viewport.width), Math.ceil(viewport.height));
     // Selects the Chinese glyph variants of shared CJK fonts.
     target.context.lang = 'zh-CN';
     const canvasContext = target.context as unknown as CanvasRenderingContext2D;
     await page.render({ canvas: null, canvasContext, viewport }).promise;
     const picture = await target.canvas.encode('jpeg', JPEG_QUALITY);
-    await put({ name: names?.[number - 1] ?? `${number}`, picture }, pageCount);
     canvases.destroy(target);
     page.cleanup();
+    return picture;
+  }
+
+  const { height } = viewportOf(await document.getPage(1), 1);
+  const outline = { width: WIDTH, height: Math.round(height), steps };
+  for (const name of [...numbers.keys()].sort(byPage)) {
+    await put(name, () => draw(numbers.get(name)!), outline);
   }
   await document.loadingTask.destroy();
-  return { ...size, pageCount };
+  return outline;
 }

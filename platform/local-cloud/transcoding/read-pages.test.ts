@@ -16,8 +16,15 @@ const sample = async (name: string) => new Uint8Array(await readFile(samplePath(
 
 async function read(bytes: Uint8Array, program = '') {
   const files: PageFile[] = [];
-  const outline = await readPages({ bytes, office: program }, async (file) => void files.push(file));
-  return { ...outline, files, text: files.map(({ picture }) => picture).join('') };
+  const outline = await readPages({ bytes, office: program }, async (name, draw) => {
+    files.push({ name, picture: await draw() });
+  });
+  return {
+    ...outline,
+    pageCount: outline.steps.length,
+    files,
+    text: files.map(({ picture }) => picture).join(''),
+  };
 }
 
 test.each([
@@ -120,7 +127,7 @@ test('each click of a slide show becomes a slide, with what is to be seen then a
 
 test.skipIf(!office)('LibreOffice draws slides, their clicks, and old documents', async () => {
   const slides = await read(await deck(), office);
-  expect(slides.files.map(({ name }) => name)).toEqual(NAMES);
+  expect(slides.files.map(({ name }) => name)).toEqual(['1', '2', '3', '3_1', '3_2', '3_3', '4']);
   expect(slides.problem).toBeUndefined();
   const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
   expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);

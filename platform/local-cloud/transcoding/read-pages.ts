@@ -1,6 +1,6 @@
 import { formatOf, type DocumentFormat } from './content';
 import { readDocument } from './document';
-import type { Outline, PageSet, PutPage } from './drawing';
+import { stepsOf, type Outline, type PageSet, type PutPage } from './drawing';
 import { convertOffice } from './office';
 import { openPackage } from './package';
 import { readPdf } from './pdf';
@@ -33,10 +33,10 @@ async function readByOffice(office: string, format: DocumentFormat, bytes: Uint8
 }
 
 async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutPage): Promise<Outline> {
-  const { width, height, files } = await OWN_READERS[format]!(bytes);
-  const pageCount = files.filter(({ name }) => !name.includes('_')).length;
-  for (const file of files) await put(file, pageCount);
-  return { width, height, pageCount, problem: 'simplified' };
+  const { files, ...size } = await OWN_READERS[format]!(bytes);
+  const outline = { ...size, steps: stepsOf(files.map(({ name }) => name)) };
+  for (const { name, picture } of files) await put(name, async () => picture, outline);
+  return { ...outline, problem: 'simplified' };
 }
 
 /** Pictures of a document's pages; fails with an `UnreadableDocument`. */

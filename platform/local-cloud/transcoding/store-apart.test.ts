@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -44,11 +44,24 @@ async function readerOf(source: string): Promise<string> {
 
 test('a document is read beside the client, and one that never ends is given up', async () => {
   const slides = new Uint8Array(await readFile(samplePath('slides.pptx')));
-  expect((await store(slides)).at(-1)).toEqual({ pagesDone: 5, pageCount: 5 });
+  expect((await store(slides)).at(-1)).toMatchObject({ pagesDone: 5, steps: [1, 1, 1, 4, 1] });
   expect(await readdir(join(folder, 'pages'))).toContain('4_3.svg');
 
   const endless = zipSync({ 'word/document.xml': strToU8('<a'.repeat(500_000)) });
   await expect(store(endless, program, 500)).rejects.toMatchObject({ problem: 'tooSlow' });
+});
+
+test('an interrupted document goes on behind the pages that are there', async () => {
+  const pages = join(folder, 'pages');
+  await rm(pages, { recursive: true, force: true });
+  await mkdir(pages);
+  await writeFile(join(pages, '1.svg'), 'drawn before');
+  await writeFile(join(pages, 'unfinished'), '<svg');
+  await store(new Uint8Array(await readFile(samplePath('slides.pptx'))));
+  expect(await readFile(join(pages, '1.svg'), 'utf8')).toBe('drawn before');
+  expect((await readdir(pages)).sort()).toEqual(
+    ['1', '2', '3', '4', '4_1', '4_2', '4_3', '5'].map((name) => `${name}.svg`).concat('steps.json'),
+  );
 });
 
 test('a document that waits for a busy machine is read in the end', async () => {

@@ -1,28 +1,46 @@
-import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import type { Outline } from './drawing';
+import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { STEPS_FILE, type Outline, type Page } from './drawing';
 import { readPages, type DocumentFile } from './read-pages';
 
 export interface StoredDocument extends DocumentFile {
-  /** Where its pictures go. */
+  /** Where its pictures go; those of an interrupted run are kept. */
   folder: string;
 }
 
-export interface Progress {
+export interface Progress extends Outline {
   pagesDone: number;
-  pageCount: number;
 }
 
-/** Writes a document's pictures one by one: a book's don't fit into the memory together. */
+const UNFINISHED_FILE = 'unfinished';
+
+/** Writes a document's pictures one by one: people look at the first ones while the others are drawn. */
 export async function storePages(
   { folder, ...document }: StoredDocument,
   tell: (progress: Progress) => void,
 ): Promise<Outline> {
   await mkdir(folder, { recursive: true });
+  const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
   let pagesDone = 0;
-  return readPages(document, async ({ name, picture }, pageCount) => {
-    const kind = typeof picture === 'string' ? 'svg' : 'jpg';
-    await writeFile(join(folder, `${name}.${kind}`), picture);
-    if (!name.includes('_')) tell({ pagesDone: ++pagesDone, pageCount });
+  let picturesDone = 0;
+
+  /** Readers never see a partial file. */
+  async function write(file: string, content: Page): Promise<void> {
+    await writeFile(join(folder, UNFINISHED_FILE), content);
+    await rename(join(folder, UNFINISHED_FILE), join(folder, file));
+  }
+
+  return readPages(document, async (name, draw, outline) => {
+    const { steps } = outline;
+    if (pagesDone + picturesDone === 0) await write(STEPS_FILE, JSON.stringify(steps));
+    if (!kept.has(name)) {
+      const picture = await draw();
+      await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
+    }
+    picturesDone += 1;
+    if (picturesDone < steps[pagesDone]!) return;
+    pagesDone += 1;
+    picturesDone = 0;
+    tell({ ...outline, pagesDone });
   });
 }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import { atMost } from '@common/at-most';
 import type { CloudServices } from '../contract';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
@@ -8,6 +8,7 @@ import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
+import { STEPS_FILE, stepsOf, type Outline } from './drawing';
 import { findOffice, officeSetUp } from './office';
 import { problemOf, UnreadableDocument } from './problems';
 import { storePagesApart } from './store-apart';
@@ -17,6 +18,9 @@ import type { Progress } from './store-pages';
 const SHORTEST_WORK_MS = 2 * SECOND;
 const MOST_AT_ONCE = 2;
 const STORAGE_PREFIX = '/local/storage/';
+
+/** Its first pages can be used, while the others are drawn or after that has failed. */
+export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
 
 export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
 export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].includes(suffixOf(name));
@@ -28,12 +32,10 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
 function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
-  const progress = new Map<string, Progress>();
+  /** Its pages are read here as long as there is no whole document. */
+  const unfinished = (id: string) => `${folder(id)}.new`;
   const inTurn = atMost(MOST_AT_ONCE);
   const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
-  /** Drawings and pictures. */
-  const pagePath = (id: string, name: string, kind: 'svg' | 'jpg') => join(folder(id), `${name}.${kind}`);
-
   function sourcePath({ url }: Material): string | undefined {
     if (!url.startsWith(`${origin()}/`)) return undefined;
     const { pathname } = new URL(url);
@@ -44,36 +46,39 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   }
 
   /** Pictures come into a folder of their own, so that half a document never passes for a whole one. */
-  async function storePages(id: string, bytes: Uint8Array, reader = office) {
-    const unfinished = `${folder(id)}.new`;
-    await rm(unfinished, { recursive: true, force: true });
-    try {
-      const document = { bytes, office: reader ?? findOffice(), folder: unfinished };
-      const outline = await storePagesApart(documentReader, document, (done) => progress.set(id, done));
-      await rm(folder(id), { recursive: true, force: true });
-      await rename(unfinished, folder(id));
-      return outline;
-    } finally {
-      progress.delete(id);
-      await rm(unfinished, { recursive: true, force: true });
-    }
+  async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
+    const document = { bytes, office: reader ?? findOffice(), folder: unfinished(id) };
+    const outline = await storePagesApart(documentReader, document, tell);
+    await rm(folder(id), { recursive: true, force: true });
+    await rename(unfinished(id), folder(id));
+    return outline;
   }
+
+  const describe = ({ width, height, steps }: Outline) => ({
+    resolution: `${width}x${height}`,
+    page_count: steps.length,
+    failed: false,
+  });
 
   async function drawPages(material: Material): Promise<void> {
     const source = sourcePath(material);
     if (!source) throw new UnreadableDocument('unknown', 'the file is not in this storage');
     const bytes = new Uint8Array(await readFile(source));
+    const isNew = !material.page_count || isPartial(material);
+    if (!isPartial(material)) await rm(unfinished(material.id), { recursive: true, force: true });
     // The demo's own files look the same without LibreOffice, which takes seconds.
-    const outline = await storePages(material.id, bytes, isSample(material) ? '' : office);
+    const reader = isSample(material) ? '' : office;
+    const outline = await storePages(material.id, bytes, reader, ({ pagesDone, ...progress }) => {
+      if (!isNew) return;
+      const isFirst = !isPartial(material);
+      Object.assign(material, { ...describe(progress), pages_done: pagesDone, problem: undefined });
+      if (isFirst) void world.changed();
+    });
     if (outline.problem && !isSample(material)) {
       log('warn', `Pages of ${material.name}: drawn without LibreOffice`);
     }
-    Object.assign(material, {
-      resolution: `${outline.width}x${outline.height}`,
-      page_count: outline.pageCount,
-      failed: false,
-      problem: isSample(material) ? undefined : outline.problem,
-    });
+    const problem = isSample(material) ? undefined : outline.problem;
+    Object.assign(material, { ...describe(outline), pages_done: undefined, problem });
   }
 
   async function begin(material: Material): Promise<void> {
@@ -89,9 +94,9 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     if (!job) {
       job = begin(material)
         .catch((error) => {
-          // A document whose pages are known can be read: the next look at it tries again.
+          // A whole document whose pages are known can be read: the next look at it tries again.
           material.failed = !material.page_count;
-          if (material.failed) material.problem = problemOf(error);
+          if (material.failed || isPartial(material)) material.problem = problemOf(error);
           log('warn', `Pages of ${material.name}: ${error instanceof Error ? error.message : error}`);
         })
         .finally(() => {
@@ -116,8 +121,6 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   return {
     /** Draws the pages of a document that belongs to no drive. */
     storePages: (id: string, bytes: Uint8Array) => inTurn(() => storePages(id, bytes)),
-    /** Of a document that is being converted. */
-    progressOf: (id: string): Progress | undefined => progress.get(id),
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
@@ -127,27 +130,32 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     resume(): void {
       void improve();
       for (const material of Object.values(world.data.materials)) {
-        if (material.ready_at && !material.page_count && !material.failed) void work(material);
+        const isLeft = !material.page_count || (isPartial(material) && !material.problem);
+        if (material.ready_at && isLeft && !material.failed) void work(material);
       }
     },
     /** Pages of the demo's own files are drawn when somebody looks for the first time. */
     async openPages(id: string): Promise<void> {
       const material = find(world.data.materials, id);
-      if (existsSync(folder(id)) || !material) return;
+      if (existsSync(folder(id)) || !material || isPartial(material)) return;
       if (running.has(id) || material.page_count) await work(material);
     },
     /** `name`: "3", or "3_1" after the first click. */
     pageFile(id: string, name: string): string | undefined {
-      return [pagePath(id, name, 'jpg'), pagePath(id, name, 'svg')].find((path) => existsSync(path));
+      const paths = [folder(id), unfinished(id)].flatMap((place) =>
+        ['jpg', 'svg'].map((kind) => join(place, `${name}.${kind}`)),
+      );
+      return paths.find((path) => existsSync(path));
     },
-    /** By page, how many pictures it has. */
+    /** Pages that aren't there yet are on their way. */
+    isDrawing: (id: string) => running.has(id) && !existsSync(folder(id)),
+    /** By page, how many pictures it has or will have. */
     async steps(id: string): Promise<number[]> {
-      const counts: number[] = [];
-      for (const name of await readdir(folder(id)).catch(() => [])) {
-        const page = parseInt(name) - 1;
-        counts[page] = (counts[page] ?? 0) + 1;
-      }
-      return counts;
+      const place = existsSync(folder(id)) ? folder(id) : unfinished(id);
+      const stored = await readFile(join(place, STEPS_FILE), 'utf8').catch(() => undefined);
+      if (stored) return JSON.parse(stored) as number[];
+      // Documents of earlier versions have pictures alone.
+      return stepsOf((await readdir(place).catch(() => [])).map((file) => parse(file).name));
     },
   };
 }

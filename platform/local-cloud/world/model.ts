@@ -126,6 +126,8 @@ export interface Material {
   /** Why not, or why they may differ from the file. */
   problem?: ConversionProblem;
   page_count: number;
+  /** Of a document whose pages aren't all there. */
+  pages_done?: number;
   /** "1280x720" */
   resolution: string;
 }

@@ -1,3 +1,4 @@
+import { isDrawnLater } from '../../storage/late-pages';
 import type { BoardFile, Page } from '../model/outline';
 import { FailureReports } from './failures';
 
@@ -48,7 +49,14 @@ const cancel = (picture: HTMLImageElement) => picture.removeAttribute('src');
 
 /** Shows one page of a transcoded file under the drawing. */
 export class CoursewareView {
-  private shown?: { address: string; pageId: string; picture: HTMLImageElement; status: PageStatus };
+  private shown?: {
+    address: string;
+    pageId: string;
+    picture: HTMLImageElement;
+    status: PageStatus;
+    /** Ends what still waits for it. */
+    left: AbortController;
+  };
   /** Preloaded pictures of the next and previous page and step. */
   private neighbours = new Map<string, HTMLImageElement>();
   private timer?: ReturnType<typeof setTimeout>;
@@ -62,12 +70,13 @@ export class CoursewareView {
   show(file: BoardFile, page: Page, steps: number): void {
     const address = pagePicture(file.url, page.number, page.step);
     if (address === this.shown?.address) return;
-    clearTimeout(this.timer);
+    this.leave();
     const isReported = this.reports.begin(address);
     const picture = this.neighbours.get(address) ?? load(address);
     // While a step loads, the previous one stays visible; another page's picture does not.
     if (this.shown?.pageId !== page.id) this.layer.replaceChildren();
-    const shown = { address, pageId: page.id, picture, status: 'loading' as PageStatus };
+    const left = new AbortController();
+    const shown = { address, pageId: page.id, picture, status: 'loading' as PageStatus, left };
     this.shown = shown;
     const settle = (status: PageStatus) => {
       if (this.shown !== shown) return;
@@ -89,13 +98,21 @@ export class CoursewareView {
       settle('loaded');
       return;
     }
+    const limit = () => (this.timer = setTimeout(() => settle('timeout'), ANSWER_MS));
     picture.onload = () => settle('loaded');
-    picture.onerror = () => settle('failed');
-    this.timer = setTimeout(() => settle('timeout'), ANSWER_MS);
+    picture.onerror = async () => {
+      clearTimeout(this.timer);
+      const isThere = await isDrawnLater(address, left.signal);
+      if (left.signal.aborted) return;
+      if (!isThere) return settle('failed');
+      picture.src = address;
+      limit();
+    };
+    limit();
   }
 
   hide(): void {
-    clearTimeout(this.timer);
+    this.leave();
     this.shown = undefined;
     this.layer.replaceChildren();
   }
@@ -103,6 +120,7 @@ export class CoursewareView {
   /** Lets the next `show` load a page again that has failed or takes long. */
   retry(): void {
     if (this.shown && this.shown.status !== 'loaded') {
+      this.leave();
       cancel(this.shown.picture);
       this.shown = undefined;
     }
@@ -113,6 +131,11 @@ export class CoursewareView {
     if (this.shown?.status !== 'loaded') return;
     const { picture } = this.shown;
     drawWhole(context, picture, picture.naturalWidth, picture.naturalHeight, width, height);
+  }
+
+  private leave(): void {
+    clearTimeout(this.timer);
+    this.shown?.left.abort();
   }
 
   private loadNeighbours(file: BoardFile, { number, step }: Page, steps: number): void {

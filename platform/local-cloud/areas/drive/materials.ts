@@ -1,13 +1,13 @@
 import type { CloudRequest, CloudServices, FieldValue } from '../../contract';
 import { PROBLEMS } from '../../transcoding/problems';
-import { suffixOf, transcoderOf } from '../../transcoding/transcoder';
+import { suffixOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import type { World } from '../../world/world';
 import { badFields } from '../support/refusals';
 
 const KILOBYTE = 1024;
 
-/** 0 waits, 1 at work, 2 ready, 3 failed. */
+/** 0 waits, 1 at work, 2 ready, maybe with its first pages only, 3 failed. */
 export function dealState(material: Material, now: number): 0 | 1 | 2 | 3 {
   if (!material.ready_at) return 2;
   if (now < material.ready_at) return 1;
@@ -20,19 +20,26 @@ export function resultUrl(material: Material, origin: string): string {
   return `${origin}/local/pages/${material.id}/${isSlides ? 'h5/index.html' : 'picture/'}`;
 }
 
+/** Why the file can't be used, or what its pages lack. */
+function noteOf({ problem, pages_done }: Material): { zh: string; en: string } {
+  if (!problem) return { zh: '', en: '' };
+  const { zh, en } = PROBLEMS[problem];
+  if (pages_done === undefined) return { zh, en };
+  return { zh: `只有前 ${pages_done} 页。${zh}`, en: `Only the first ${pages_done} pages are there. ${en}` };
+}
+
 /** How far the pages of a document are. */
-export function conversionRecord(material: Material, services: CloudServices) {
-  const state = dealState(material, services.world.now());
-  const isReady = state === 2 && material.page_count > 0;
-  const { pagesDone = 0, pageCount = 0 } = transcoderOf(services).progressOf(material.id) ?? {};
-  const problem = state > 1 && material.problem ? PROBLEMS[material.problem] : undefined;
+export function conversionRecord(material: Material, { world, origin }: CloudServices) {
+  const state = dealState(material, world.now());
+  const hasPages = state === 2 && material.page_count > 0;
+  const note = state > 1 ? noteOf(material) : { zh: '', en: '' };
   return {
-    page_count: isReady ? material.page_count : pageCount,
-    pages_done: isReady ? material.page_count : pagesDone,
-    result_url: isReady ? resultUrl(material, services.origin()) : '',
-    resolution: isReady ? material.resolution : '',
-    err_msg_zh: problem?.zh ?? '',
-    err_msg_en: problem?.en ?? '',
+    page_count: hasPages ? material.page_count : 0,
+    pages_done: hasPages ? (material.pages_done ?? material.page_count) : 0,
+    result_url: hasPages ? resultUrl(material, origin()) : '',
+    resolution: hasPages ? material.resolution : '',
+    err_msg_zh: note.zh,
+    err_msg_en: note.en,
   };
 }
 

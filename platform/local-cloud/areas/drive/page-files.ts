@@ -9,13 +9,19 @@ import type { Transcoder } from '../../transcoding/transcoder';
 const ADDRESS =
   /^\/local\/pages\/(\w+)\/(?:(picture|thumbnail)\/(\d{1,4}(?:_\d{1,2})?)\.jpg|h5\/(index\.html|steps\.json))$/;
 
-const SLIDE_STYLE = `html,body{height:100%;overflow:hidden;background:#1e2330}img{width:100vw;height:100vh;object-fit:contain;display:block}
+const SLIDE_STYLE = `html,body{height:100%;overflow:hidden;background:#1e2330}img{width:100vw;height:100vh;object-fit:contain;display:block}img[hidden]{display:none}p{position:fixed;inset:0;display:grid;place-content:center;margin:0;color:#fff9;pointer-events:none}
 nav{position:fixed;right:12px;bottom:10px;display:flex;gap:6px;align-items:center;padding:4px 8px;border-radius:16px;background:#1e2330b3;color:#fff;opacity:.7;transition:opacity .15s}
 nav:hover,nav:focus-within{opacity:1}nav button{width:26px;height:26px;padding:0;border-radius:13px;background:#fff3;font-size:16px;line-height:1}nav button:disabled{opacity:.35;cursor:default}`;
 
-/** Turns with the buttons, a click on the slide and the arrow keys; Esc is for the page around it. */
-const SLIDE_SCRIPT = `const main=document.querySelector('main'),picture=main.firstElementChild,place=document.querySelector('output'),[back,next]=document.querySelectorAll('button'),names=main.dataset.pictures.split(' '),last=names.length-1;let at;
-function show(wanted){at=Math.min(last,Math.max(0,wanted));picture.src='../picture/'+names[at]+'.jpg';place.textContent=parseInt(names[at])+' / '+parseInt(names[last]);back.disabled=at===0;next.disabled=at===last}
+/**
+ * Turns with the buttons, a click on the slide and the arrow keys; Esc is for the page around it. A slide that is
+ * still being drawn is asked for until it is there.
+ */
+const SLIDE_SCRIPT = `const main=document.querySelector('main'),[picture,note]=main.children,place=document.querySelector('output'),[back,next]=document.querySelectorAll('button'),names=main.dataset.pictures.split(' '),last=names.length-1;let at,timer;
+function load(){picture.src='../picture/'+names[at]+'.jpg'}
+function show(wanted){at=Math.min(last,Math.max(0,wanted));clearTimeout(timer);note.textContent='';load();place.textContent=parseInt(names[at])+' / '+parseInt(names[last]);back.disabled=at===0;next.disabled=at===last}
+picture.onload=()=>{note.textContent='';picture.hidden=false};
+picture.onerror=async()=>{const asked=at,{status}=await fetch(picture.src,{method:'HEAD'}).catch(()=>({}));if(asked!==at)return;picture.hidden=true;note.textContent=status===202?'正在转换 · Converting…':'没有图片 · No picture';if(status!==404)timer=setTimeout(load,1000)};
 back.onclick=()=>show(at-1);next.onclick=picture.onclick=()=>show(at+1);
 addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(at+1);if(['ArrowLeft','PageUp'].includes(key))show(at-1);if(key==='Escape')parent.postMessage(key,'*')});show(0)`;
 
@@ -25,7 +31,7 @@ function slideShow(steps: number[]): string {
   const names = steps.flatMap((count, index) =>
     Array.from({ length: count }, (_, step) => nameOf(index + 1, step)),
   );
-  return `<main data-pictures="${names.join(' ')}"><img alt=""></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
+  return `<main data-pictures="${names.join(' ')}"><img alt=""><p></p></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
 }
 
 /** Page pictures and slide shows of converted documents, and the demo's own files. */
@@ -51,6 +57,7 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
     const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
     const picture = wanted && transcoder.pageFile(id, wanted);
     if (picture) await sendFile(request, response, picture, mediaType(picture));
+    else if (transcoder.isDrawing(id)) sendJson(response, { message: 'This page is being drawn' }, 202);
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
   };

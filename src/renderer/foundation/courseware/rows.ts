@@ -61,6 +61,13 @@ export function conversionOf({
   };
 }
 
+/** Its first pages can be used; the others are still coming, unless a note says why they don't. */
+export const isPartial = ({ state, progress }: FileRow) => state === FileStates.READY && progress < 100;
+
+/** Its row changes by itself. */
+export const isConverting = (row: FileRow) =>
+  row.state === FileStates.TRANSCODING || (isPartial(row) && !row.note);
+
 /** With a bound phone sizes come in KB, else in bytes. */
 const kilobytesOf = (size: number, isBindPhone: boolean) => (isBindPhone ? size : size / 1024);
 

@@ -1,11 +1,10 @@
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue';
 import { useLoad } from '../../ui';
 import type { ListedFile, ListedFiles } from '../records';
-import { FileStates } from '../kinds';
-import { rowOfListed, rowOfUpload, type FileRow } from '../rows';
+import { isConverting, rowOfListed, rowOfUpload, type FileRow } from '../rows';
 import type { UploadRecord } from '../upload-records';
 
-const WATCH_MS = 10_000;
+const WATCH_MS = 3_000;
 
 export interface FilePlace {
   page: number;
@@ -83,7 +82,7 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
   watch(isLoading, (isBusy) => (isWaiting.value &&= isBusy));
 
   const watching = setInterval(() => {
-    if (rows.value.some(({ state }) => state === FileStates.TRANSCODING)) void update();
+    if (rows.value.some(isConverting)) void update();
   }, WATCH_MS);
   onScopeDispose(() => clearInterval(watching));
 

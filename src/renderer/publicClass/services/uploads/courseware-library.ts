@@ -5,6 +5,7 @@ import {
   courseFileText,
   FileStates,
   fileKindOf,
+  isConverting,
   MaterialTypes,
   uploadFailureText,
   type FileRow,
@@ -96,8 +97,8 @@ export class CoursewareLibrary extends TinyEventEmitter<CoursewareEvents> {
   private watch(): void {
     clearTimeout(this.watching);
     const { rows, failure } = this.state;
-    const isWaiting =
-      failure || rows.some(({ materialId, state }) => materialId && state !== FileStates.READY);
+    const isOpenEnded = (row: FileRow) => row.state !== FileStates.READY || isConverting(row);
+    const isWaiting = failure || rows.some((row) => row.materialId && isOpenEnded(row));
     if (isWaiting) this.watching = setTimeout(() => void this.follow(), WATCH_MS);
   }
 
