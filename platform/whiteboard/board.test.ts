@@ -256,6 +256,12 @@ test('a converted document shows its pages; one that fails is reported four time
   await expect.poll(statuses).toEqual([1, 2, 1, 2]);
 
   await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
+  // One that is still being drawn has not failed.
+  const awaited = { status: 202, headers: { 'access-control-allow-origin': '*' } };
+  await page.route('**/picture/4.jpg', (route) => route.fulfill(awaited), { times: 3 });
+  await page.evaluate(() => board.gotoBoard(`4#${board.getCurrentFile()}`));
+  await expect.poll(statuses).toEqual([1, 2, 1, 2, 1, 2]);
+
   await page.evaluate(
     (fid) => {
       member.events.length = 0;
