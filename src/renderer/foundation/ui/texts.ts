@@ -21,6 +21,7 @@ export const uiText = ownTexts({
   minimize: { zh: '最小化', en: 'Minimize' },
   maximize: { zh: '最大化', en: 'Maximize' },
   restore: { zh: '还原', en: 'Restore' },
+  moreNotices: { zh: '还有其他通知', en: 'More notices follow' },
   close: { zh: '关闭', en: 'Close' },
   fullScreen: { zh: '全屏', en: 'Full screen' },
   leaveFullScreen: { zh: '退出全屏', en: 'Leave full screen' },

@@ -92,12 +92,16 @@ export class Toast {
     clearTimeout(this.timer);
   }
 
+  /** Not before an answer, or before its progress is full. */
+  get goesByItself(): boolean {
+    const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
+    const asks = button && this.options.duration === undefined;
+    return duration > 0 && (this.progress === 100 || !(asks || stay || this.progress !== null));
+  }
+
   startTimer(): void {
     this.stopTimer();
-    const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
-    const isDone = this.progress === 100;
-    const asks = button && this.options.duration === undefined;
-    const waits = !isDone && (asks || stay || this.progress !== null);
-    if (!waits && duration > 0) this.timer = setTimeout(() => this.close(), duration);
+    const { duration = DEFAULT_DURATION_MS } = this.options;
+    if (this.goesByItself) this.timer = setTimeout(() => this.close(), duration);
   }
 }

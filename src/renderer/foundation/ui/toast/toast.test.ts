@@ -65,20 +65,29 @@ test('all toasts stand in one stack and close newest first', async () => {
   expect(closed).toEqual(['second', '<b>first</b>']);
 });
 
-test('in a top bar the latest two show, and a dialog covers them while they wait for an answer', async () => {
+test('in a top bar toasts take turns, and a dialog covers what waits for an answer', async () => {
   toastPlaces.value = 1;
-  const shown = async () => {
+  const shown = async (afterMs = 0) => {
+    await nextTick();
+    vi.advanceTimersByTime(afterMs);
     await nextTick();
     const stack = document.querySelector<HTMLElement>('.toast-stack')!;
-    return [stack.style.zIndex, ...[...stack.querySelectorAll('.message')].map((one) => one.textContent)];
+    const line = stack.querySelector('.toast:not(.toast-leave-active)');
+    return [stack.style.zIndex, line?.querySelector('.message')?.textContent];
   };
-  toast.error('first', { button: 'Retry' });
-  toast.error('second', { button: 'Retry' });
-  expect(await shown()).toEqual(['500', 'first', 'second']);
-  const answer = toast.success('saved');
-  expect((await shown()).filter((text) => text !== 'first')).toEqual(['515', 'second', 'saved']);
-  answer.close();
-  expect(await shown()).toContain('first');
+  toast.error('no microphone', { button: 'Retry' });
+  expect(await shown()).toEqual(['500', 'no microphone']);
+  toast.success('read');
+  expect(await shown(2000)).toEqual(['515', 'read']);
+  toast.success('seen for a moment');
+  expect(await shown(100)).toEqual(['515', 'seen for a moment']);
+  toast.success('unseen');
+  toast.success('newest');
+  toast.error('no camera', { button: 'Retry' });
+  expect(await shown(2900)).toEqual(['515', 'newest']);
+  expect(await shown(100)).toEqual(['515', 'unseen']);
+  expect(await shown(3000)).toEqual(['515', 'seen for a moment']);
+  expect(await shown(3000)).toEqual(['500', 'no camera']);
 });
 
 test('a relayed toast shows elsewhere, unless it insists on this window', () => {

@@ -1,0 +1,32 @@
+import { computed, watch, type Ref } from 'vue';
+import type { Toast } from './notice';
+
+/** Whoever saw a notice this long has read it; it needn't come back. */
+const READ_MS = 1500;
+
+/**
+ * Where there is room for one toast they take turns: the newest first, but what waits for an answer after those that
+ * go by themselves. The others' time stands still, so none ends unseen.
+ */
+export function useTurns(toasts: () => readonly Toast[], isForOne: Ref<boolean>) {
+  const front = computed(() => toasts().findLast((toast) => toast.goesByItself) ?? toasts().at(-1));
+  const shown = computed(() => (isForOne.value && front.value ? [front.value] : toasts()));
+  const others = computed(() => toasts().filter((toast) => !shown.value.includes(toast)));
+
+  let since = 0;
+  watch(
+    [shown, others],
+    ([nowShown, hidden], [before = []]) => {
+      const isRead = Date.now() - since >= READ_MS;
+      const isNew = (toast: Toast) => !before.includes(toast);
+      if (nowShown.some(isNew)) since = Date.now();
+      nowShown.filter(isNew).forEach((toast) => toast.startTimer());
+      for (const toast of hidden) {
+        toast.stopTimer();
+        if (isRead && !isNew(toast) && toast.goesByItself && !toast.options.button) toast.close();
+      }
+    },
+    { immediate: true },
+  );
+  return { shown, waiting: computed(() => others.value.length) };
+}
