@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { noNetwork, Requests, SignallingError, type Success } from './requests';
 import {
   ANSWER_MS,
@@ -93,7 +94,7 @@ export class SignallingClient {
   private connect(returns = false): Promise<any> {
     const socket = new WebSocket(this.options.address);
     this.socket = socket;
-    this.lastHeard = Date.now();
+    this.lastHeard = steadyNow();
     return new Promise((resolve, reject) => {
       const lose = (code: number, error: SignallingError = noNetwork()) => {
         clearTimeout(timer);
@@ -110,7 +111,7 @@ export class SignallingClient {
       };
       socket.onclose = (event) => lose(event.code);
       this.silenceTimer = setInterval(() => {
-        if (Date.now() - this.lastHeard >= SILENCE_MS) lose(CLOSE_SILENT);
+        if (steadyNow() - this.lastHeard >= SILENCE_MS) lose(CLOSE_SILENT);
       }, TICK_MS);
     });
   }
@@ -143,7 +144,7 @@ export class SignallingClient {
   }
 
   private receive(frame: AnswerFrame | PushFrame): void {
-    this.lastHeard = Date.now();
+    this.lastHeard = steadyNow();
     if (!('event' in frame)) return this.requests.receive(frame);
     if (frame.event === TICK) return;
     if (frame.n !== undefined) {

@@ -1,3 +1,5 @@
+import { steadyNow } from './steady-time';
+
 /** The part of an IM message's id that is the same at every client. */
 export function realIdOf(id: string): string {
   const parts = id.split('-');
@@ -8,7 +10,7 @@ let latest = 0;
 
 /** Now, for a new id. It never goes back, though the clock may: receivers put orders right by it. */
 export function messageTime(): number {
-  latest = Math.max(latest, Date.now());
+  latest = Math.max(latest, steadyNow());
   return latest;
 }
 

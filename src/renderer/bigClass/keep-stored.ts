@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { bigClassIpc } from '@classroom/bridge';
 import { isUnanswered } from '@foundation/http';
@@ -23,13 +24,13 @@ interface Rules {
  */
 export async function keepStored(
   store: () => Promise<unknown>,
-  { isWanted = () => true, repeat = () => {}, toldAt = Date.now() }: Rules = {},
+  { isWanted = () => true, repeat = () => {}, toldAt = steadyNow() }: Rules = {},
 ): Promise<boolean> {
   let refusals = 0;
   do {
     try {
       await store();
-      if (Date.now() - toldAt > PROMPT_MS && isWanted()) repeat();
+      if (steadyNow() - toldAt > PROMPT_MS && isWanted()) repeat();
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
@@ -57,7 +58,7 @@ export class StoredInTurn {
 
   keep(store: () => Promise<unknown>, repeat: () => void): void {
     const order = ++this.latest;
-    const rules = { isWanted: () => order === this.latest, repeat, toldAt: Date.now() };
+    const rules = { isWanted: () => order === this.latest, repeat, toldAt: steadyNow() };
     this.waiting += 1;
     void this.inTurn(() => keepStored(store, rules)).finally(() => (this.waiting -= 1));
   }

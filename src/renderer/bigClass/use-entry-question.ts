@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { ClassMessageKind } from '@classroom/constants';
 import { useLoad } from '@foundation/ui';
@@ -22,7 +23,7 @@ interface EntryQuestion<Answer> {
 export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion<Answer>) {
   const { quorvoMsg } = useClassroom().services;
   let changedAt = 0;
-  const follow = () => void (changedAt = Date.now());
+  const follow = () => void (changedAt = steadyNow());
   for (const kind of changedBy) {
     onScopeDispose(quorvoMsg.on(`getCustomMsg-${kind}`, follow));
     onScopeDispose(quorvoMsg.on(`sendCustomSuccess-${kind}`, follow));
@@ -30,7 +31,7 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion
 
   async function askForLatest(): Promise<Answer> {
     for (let tries = 1; ; tries += 1) {
-      const askedAt = Date.now();
+      const askedAt = steadyNow();
       const answer = await ask();
       const pause = changedAt + STORED_AFTER_MS - askedAt;
       if (pause <= 0 || tries === MOST_TRIES) return answer;

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import type { ToolKind } from '@classroom/constants';
 import { goesFirst } from '@classroom/store/members';
 
@@ -22,13 +23,13 @@ const latest = new Map<ToolKind, Begin & { userId: string; at: number }>();
  */
 export function beginTool(kind: ToolKind, userId: string, isRunning: boolean, begin: Begin): void {
   const before = latest.get(kind);
-  const isContested = isRunning && before && before.userId !== userId && Date.now() - before.at < MOMENT_MS;
+  const isContested = isRunning && before && before.userId !== userId && steadyNow() - before.at < MOMENT_MS;
   if (isContested && goesFirst(before.userId, userId)) {
     begin.withdraw?.();
     before.store?.();
     return;
   }
-  latest.set(kind, { ...begin, userId, at: Date.now() });
+  latest.set(kind, { ...begin, userId, at: steadyNow() });
   begin.apply();
   if (!isContested) return;
   before.withdraw?.();

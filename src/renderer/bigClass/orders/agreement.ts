@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
@@ -93,11 +94,11 @@ export class Agreement {
     task: () => Promise<Result>,
     isDoubtful = false,
   ): Promise<Result> {
-    const order = this.keep({ field, userId, begunAt: Date.now(), endedAt: Infinity, isDoubtful });
+    const order = this.keep({ field, userId, begunAt: steadyNow(), endedAt: Infinity, isDoubtful });
     try {
       return await task();
     } finally {
-      order.endedAt = Date.now();
+      order.endedAt = steadyNow();
       const isLate = order.endedAt - order.begunAt > PROMPT_MS && !isStoredFirst(field, userId);
       order.isDoubtful ||= isLate;
       this.lookAfter(LOOK_AFTER_MS, userId);
@@ -106,7 +107,7 @@ export class Agreement {
 
   /** A message about it may have got out or not. */
   doubt(field: OrderedField, userId: string): void {
-    const now = Date.now();
+    const now = steadyNow();
     this.keep({ field, userId, begunAt: now, endedAt: now, isDoubtful: true });
     this.lookAfter(LOOK_AFTER_MS, userId);
   }
@@ -120,14 +121,14 @@ export class Agreement {
   private doubtForNewcomer(): void {
     for (const order of this.orders.values()) {
       const { field, userId, begunAt } = order;
-      if (Date.now() - begunAt > ARRIVAL_MS || isStoredFirst(field, userId)) continue;
+      if (steadyNow() - begunAt > ARRIVAL_MS || isStoredFirst(field, userId)) continue;
       order.isDoubtful = true;
       this.lookAfter(LOOK_AFTER_MS, userId);
     }
   }
 
   private lookAfter(delay: number, userId: string): void {
-    this.due.set(userId, Date.now() + delay);
+    this.due.set(userId, steadyNow() + delay);
     if (this.isLooking) return;
     this.isLooking = true;
     void this.lookUntilAgreed().finally(() => (this.isLooking = false));
@@ -137,21 +138,21 @@ export class Agreement {
     while (this.due.size > 0 && !useRootStore().afterClass) {
       const next = Math.min(...this.due.values());
       // An order that comes meanwhile may be due earlier.
-      await new Promise((done) => setTimeout(done, Math.min(next - Date.now(), LOOK_AFTER_MS)));
-      const ids = [...this.due].filter(([, at]) => at <= Date.now()).map(([id]) => id);
+      await new Promise((done) => setTimeout(done, Math.min(next - steadyNow(), LOOK_AFTER_MS)));
+      const ids = [...this.due].filter(([, at]) => at <= steadyNow()).map(([id]) => id);
       if (ids.length === 0) continue;
       ids.forEach((id) => this.due.delete(id));
       try {
         await this.look(ids);
       } catch (error) {
         bigClassIpc.consoleLog(error, 'warn');
-        for (const id of ids) this.due.set(id, Date.now() + LOOK_AGAIN_MS);
+        for (const id of ids) this.due.set(id, steadyNow() + LOOK_AGAIN_MS);
       }
     }
   }
 
   private async look(ids: readonly string[]): Promise<void> {
-    const askedAt = Date.now();
+    const askedAt = steadyNow();
     const list = await this.services.courseManage.getUserList();
     const isAboutAll = ids.includes(EVERYBODY);
     if (isAboutAll) await this.compareSwitches();
@@ -161,7 +162,7 @@ export class Agreement {
   /** Rights of all students, also of those who enter later. */
   private async compareSwitches(): Promise<void> {
     if (!usePersonalInfoModule().selfIsStaff) return;
-    const askedAt = Date.now();
+    const askedAt = steadyNow();
     const { self } = await this.services.user.getEntryInfo();
     for (const [field, name] of FOR_ALL) {
       const flag = self[name];
@@ -205,7 +206,7 @@ export class Agreement {
     }
 
     if (heard && !heard.isOwn && !isSame) {
-      const age = Date.now() - heard.at;
+      const age = steadyNow() - heard.at;
       const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < heard.at && heard.at <= endedAt);
       if (isOverwritten && !isStoredFirst(field, userId)) {
         this.services.quorvoMsg.sentCustomMsg(withFlag(message, heard.flag));

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import type { Flag, MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
@@ -74,7 +75,7 @@ export class LatestOrders {
   private note(order: Order, isOwn: boolean): void {
     for (const [userId, changes] of changesOf(order)) {
       for (const [field, flag] of Object.entries(changes)) {
-        this.orders.set(`${field} ${userId}`, { flag, at: Date.now(), isOwn });
+        this.orders.set(`${field} ${userId}`, { flag, at: steadyNow(), isOwn });
       }
     }
   }

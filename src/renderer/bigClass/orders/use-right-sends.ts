@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import {
   useAuthModule,
@@ -133,7 +134,7 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
       const userId = message.data.userInfo?.user_id ?? EVERYBODY;
       const store = () => stores[kind]!(message);
       // Whoever has got a newer one before it has dropped it.
-      const isLate = Date.now() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
+      const isLate = steadyNow() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
       void agreement.during(RIGHTS[kind], userId, store, isLate);
     }),
     // Some may have heard it all the same.

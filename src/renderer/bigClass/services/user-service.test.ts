@@ -75,3 +75,16 @@ test('a members’ list that has failed is asked for again, also when an older o
   vi.useRealTimers();
   expect(useUsersModule().users.lu_1!.user_name).toBe('new');
 });
+
+test('the members’ list stays up to date when the computer’s clock is set back', async () => {
+  vi.useFakeTimers();
+  const names = ['before', 'after'];
+  setPageStage({ 'user.list': () => listOf(names.shift()!) });
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  await user.getOperateAuthUserList();
+  vi.setSystemTime(Date.now() - 8 * 3_600_000);
+  await user.getOperateAuthUserList();
+  vi.useRealTimers();
+  expect(useUsersModule().users.lu_1!.user_name).toBe('after');
+});

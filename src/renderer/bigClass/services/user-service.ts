@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { bigClassIpc } from '@classroom/bridge';
 import type { LessonDataService } from '@classroom/lesson';
 import {
@@ -202,7 +203,7 @@ export class UserService {
    */
   async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
-    const askedAt = Date.now();
+    const askedAt = steadyNow();
     if (isFinal) this.finalFrom = askedAt;
     try {
       this.showUserList(await this.getUserList(), askedAt);

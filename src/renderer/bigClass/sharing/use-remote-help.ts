@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core';
 import { computed, onScopeDispose, watch, type Ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
@@ -84,14 +85,14 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     view.value?.focus();
     if (event.button !== LEFT) return;
     pressedFor = share.getCurrentSharingUserId;
-    lastMove = Date.now();
+    lastMove = steadyNow();
     send(RobotCommands.PRESS, positionOf(event));
   }
 
   function move(event: PointerEvent): void {
     if (!pressedFor) return;
     waitingMove = event;
-    const pause = lastMove + MOVE_INTERVAL_MS - Date.now();
+    const pause = lastMove + MOVE_INTERVAL_MS - steadyNow();
     if (pause <= 0) sendMove();
     else timer ??= setTimeout(sendMove, pause);
   }
@@ -101,7 +102,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     timer = undefined;
     if (waitingMove && view.value) send(RobotCommands.DRAG, positionOf(waitingMove), pressedFor);
     waitingMove = undefined;
-    lastMove = Date.now();
+    lastMove = steadyNow();
   }
 
   /** Also outside of the picture: otherwise the button would stay pressed at the student's computer. */

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 
 export type ToolName =
@@ -15,14 +16,14 @@ export const chooseOpenTool = (name: ToolName): void => void choices.emit('chose
 
 /** The user opens this tool himself. */
 export const awaitTool = (name: ToolName): void =>
-  void (awaited = { name, until: Date.now() + LONGEST_OPENING_MS });
+  void (awaited = { name, until: steadyNow() + LONGEST_OPENING_MS });
 
 /** Whether the user has just opened it; each opening counts once. */
 export function isAwaited(name: ToolName): boolean {
   if (awaited?.name !== name) return false;
   const { until } = awaited;
   awaited = undefined;
-  return Date.now() < until;
+  return steadyNow() < until;
 }
 
 export function useChosenTool(name: ToolName, show: () => void): void {

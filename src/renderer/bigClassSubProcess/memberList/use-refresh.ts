@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
 import { ref, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
@@ -38,7 +39,7 @@ export function useRefresh(presentIds: () => readonly string[]) {
   }
 
   async function refresh(): Promise<void> {
-    const start = Date.now();
+    const start = steadyNow();
     if (start - lastStart <= SHORTEST_PAUSE_MS) {
       toast.error(t('operationFrequentyMsg'));
       return;

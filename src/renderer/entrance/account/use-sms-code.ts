@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { t, type TextKey } from '@foundation/language';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui';
@@ -29,10 +30,10 @@ export function useSmsCode(getPhone: () => string | undefined) {
   }
 
   function startCountdown(): void {
-    const end = Date.now() + WAIT_SECONDS * 1000;
+    const end = steadyNow() + WAIT_SECONDS * 1000;
     secondsLeft.value = WAIT_SECONDS;
     timer = setInterval(() => {
-      secondsLeft.value = Math.max(0, Math.round((end - Date.now()) / 1000));
+      secondsLeft.value = Math.max(0, Math.round((end - steadyNow()) / 1000));
       if (secondsLeft.value === 0) stopCountdown();
     }, 1000);
   }

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { isUnanswered } from './http-failure';
 
@@ -27,8 +28,8 @@ const PATIENCE_MS = 120_000;
 
 /** For what belongs to long work, such as an upload. */
 export function patiently<Answer>(ask: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
-  const end = Date.now() + PATIENCE_MS;
-  return untilAnswered(ask, () => !signal?.aborted && Date.now() < end);
+  const end = steadyNow() + PATIENCE_MS;
+  return untilAnswered(ask, () => !signal?.aborted && steadyNow() < end);
 }
 
 /**

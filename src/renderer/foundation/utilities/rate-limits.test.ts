@@ -35,3 +35,13 @@ test.each<[string, Limit, number[], string[]]>([
 ])('%s', (_name, limit, times, expected) => {
   expect(runs(limit, times)).toEqual(expected);
 });
+
+test('limitRate goes on when the computer’s clock is set back', () => {
+  const action = vi.fn();
+  const limited = limitRate(action, 100);
+  limited(1);
+  vi.setSystemTime(START - 3_600_000);
+  vi.advanceTimersByTime(100);
+  limited(2);
+  expect(action.mock.calls).toEqual([[1], [2]]);
+});

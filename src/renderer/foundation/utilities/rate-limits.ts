@@ -1,4 +1,4 @@
-import { useDebounceFn, useThrottleFn } from '@vueuse/core';
+import { useDebounceFn } from '@vueuse/core';
 
 type Action<Values extends unknown[]> = (...values: Values) => void;
 
@@ -52,7 +52,23 @@ export function throttle<Values extends unknown[]>(
  * For streams of values (wheel, typing, sizes): at most one run in `interval` ms, the first at once, and
  * the latest value is never lost.
  */
-export const limitRate = <Values extends unknown[]>(
+export function limitRate<Values extends unknown[]>(
   action: Action<Values>,
   interval: number,
-): Action<Values> => useThrottleFn(action, interval, true);
+): Action<Values> {
+  let isOpen = false;
+  let latest: Values | undefined;
+  function run(values: Values): void {
+    isOpen = true;
+    latest = undefined;
+    setTimeout(() => {
+      isOpen = false;
+      if (latest) run(latest);
+    }, interval);
+    action(...values);
+  }
+  return (...values) => {
+    if (isOpen) latest = values;
+    else run(values);
+  };
+}

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import {
   useAuthModule,
@@ -70,7 +71,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   async function ask() {
     // It also tells the server that this member is here.
     const [{ self: own }] = await Promise.all([user.getEntryInfo(), courseManage.getPlatformNumber()]);
-    const askedAt = Date.now();
+    const askedAt = steadyNow();
     return { own, askedAt, list: await user.getUserList() };
   }
 

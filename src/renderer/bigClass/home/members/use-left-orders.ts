@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { findMember, isStudentMember, useUsersModule } from '@classroom/store';
 import { useClassroom } from '../../page';
@@ -21,10 +22,10 @@ export function useLeftOrders(adopt: () => void): void {
   const subscriptions = [
     quorvoMsg.on('getCustomMsg', ({ type, userId }) => {
       const sender = findMember(useUsersModule().users, userId);
-      if (sender && !isStudentMember(sender) && !TALK.includes(type)) orderedAt.set(userId, Date.now());
+      if (sender && !isStudentMember(sender) && !TALK.includes(type)) orderedAt.set(userId, steadyNow());
     }),
     quorvoTim.on('user-leave-room', ({ userId }) => {
-      if (Date.now() - (orderedAt.get(userId) ?? -Infinity) > ORDER_MS) return;
+      if (steadyNow() - (orderedAt.get(userId) ?? -Infinity) > ORDER_MS) return;
       orderedAt.delete(userId);
       timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
     }),

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
   ImCustomMsgKinds as Kinds,
@@ -51,7 +52,7 @@ export function useAnswerRestore() {
       answerItems: questionType === JUDGE_QUESTION ? JUDGE_ITEMS : Object.keys(stored.answer_items ?? {}),
       answerRightItems: stored.right_answer ?? [],
       questionType,
-      startTime: Date.now() - used * 1000,
+      startTime: steadyNow() - used * 1000,
       time: used + (stored.left_time ?? 0),
     };
     const responseUserList = list.map((entry) => ({
@@ -98,7 +99,7 @@ export function useAnswerRestore() {
     // It was said again for those who have entered since.
     if (machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id) return;
     report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
-    const started = { ...question, startTime: Date.now(), responseUserList: [] };
+    const started = { ...question, startTime: steadyNow(), responseUserList: [] };
     if (self.selfIsStaff) {
       machine.createAnswerMachine(started);
       machine.commit('setAnswerMachineType', 1);

@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAnswerMachineModule } from '@classroom/store';
 import { bigClassIpc } from '@classroom/bridge';
@@ -43,7 +44,7 @@ export function useOwnAnswer() {
       toast.error(answerMachineText('submitFailed'));
       return;
     }
-    const speedTime = Date.now() - startTime;
+    const speedTime = steadyNow() - startTime;
     machine.commit('changeCurAnsState', { id, key: 'selectItems', val: answer });
     machine.commit('changeCurAnsState', { id, key: 'answerIsRight', val: isRight });
     machine.commit('changeCurAnsState', { id, key: 'speedTime', val: speedTime });

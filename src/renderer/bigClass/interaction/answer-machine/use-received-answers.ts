@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useAnswerMachineModule } from '@classroom/store';
 import { useClassroom } from '../../page';
@@ -22,7 +23,7 @@ export function useReceivedAnswers(): void {
       answer: answerItems.filter((item) => answer.includes(item)),
       questionType,
       answerIsRight: isSameAnswer(answer, answerRightItems),
-      speedTime: Math.max(0, Date.now() - startTime),
+      speedTime: Math.max(0, steadyNow() - startTime),
     });
   }
 

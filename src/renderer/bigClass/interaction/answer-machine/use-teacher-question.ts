@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
@@ -79,9 +80,9 @@ export function useTeacherQuestion() {
         // A colleague may have ended the question meanwhile, before the server knew of its start.
         if (!isRunning()) endAtServer(question.id, token);
       };
-      const startedAt = Date.now();
+      const startedAt = steadyNow();
       const repeat = () => {
-        const left = question.time - Math.round((Date.now() - startedAt) / 1000);
+        const left = question.time - Math.round((steadyNow() - startedAt) / 1000);
         void repeatToRoom(services, toMessage(release(token, left)));
       };
       const unstored = unstoredQuestions(services);
@@ -96,7 +97,7 @@ export function useTeacherQuestion() {
           store();
           machine.commit('changeCurrentOnlineList', online);
           useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
-          machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
+          machine.createAnswerMachine({ ...question, startTime: steadyNow(), responseUserList: [] });
           machine.commit('setAnswerMachineType', 1);
         },
       });

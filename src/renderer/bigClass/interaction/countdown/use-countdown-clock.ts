@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
 import { ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 
 const USUAL_SECONDS = 300;
 const TICK_MS = 250;
@@ -18,7 +19,7 @@ export function useCountdownClock() {
   /** `hold` stops the shown time alone, until it is known whether the class pauses. */
   const { pause: hold, resume: goOn } = useIntervalFn(
     () => {
-      const left = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+      const left = Math.max(0, Math.ceil((endsAt - steadyNow()) / 1000));
       if (left !== countdown.value) countdown.value = left;
       else if (left === 0) rest('STOPPED');
     },
@@ -39,7 +40,7 @@ export function useCountdownClock() {
     goOn,
     run(): void {
       state.value = 'PLAYING';
-      endsAt = Date.now() + countdown.value * 1000;
+      endsAt = steadyNow() + countdown.value * 1000;
       goOn();
     },
     pause: () => rest('PAUSED'),
@@ -55,7 +56,7 @@ export function useCountdownClock() {
     },
     /** Shortens the time left to this, never prolongs it. */
     endWithin(seconds: number): void {
-      endsAt = Math.min(endsAt, Date.now() + seconds * 1000);
+      endsAt = Math.min(endsAt, steadyNow() + seconds * 1000);
     },
   };
 }

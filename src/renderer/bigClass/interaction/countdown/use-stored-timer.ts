@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { StoredInTurn } from '../../keep-stored';
@@ -35,9 +36,9 @@ export function useStoredTimer() {
 
   function keep(actionType: CountdownAction, second: number, token: string): void {
     latestToken = token;
-    const toldAt = Date.now();
+    const toldAt = steadyNow();
     const isCounting = actionType === 'start' || actionType === 'resume';
-    const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
+    const passed = () => (isCounting ? Math.floor((steadyNow() - toldAt) / 1000) : 0);
     const left = () => Math.max(0, second - passed());
     const repeat = () => {
       // Another "start" would change the time that a reset goes back to.

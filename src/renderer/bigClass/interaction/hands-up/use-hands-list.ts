@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
@@ -27,14 +28,14 @@ export function useHandsList() {
     heldUntil = Infinity;
     isOpen.value = hands.value.length > 1;
   };
-  const release = () => void (heldUntil = Date.now() + LIFETIME_MS);
+  const release = () => void (heldUntil = steadyNow() + LIFETIME_MS);
   function fold(): void {
     isOpen.value = false;
     release();
   }
 
   function lowerOldHands(): void {
-    const now = Date.now();
+    const now = steadyNow();
     if (now < heldUntil) return;
     if (heldUntil > 0) isOpen.value = false;
     heldUntil = 0;
@@ -66,7 +67,7 @@ export function useHandsList() {
   endWithScope(
     services.quorvoMsg.on(`getCustomMsg-${Kinds.RAISE_HAND_MSG}`, ({ data: { userId, userName } }) => {
       if (hands.value.some((hand) => hand.userId === userId)) return;
-      chat.commit('pushHandsUpList', { userId, userName, time: Date.now() });
+      chat.commit('pushHandsUpList', { userId, userName, time: steadyNow() });
     }),
     ipc.registerIpcEvent('hand-up-callback', ({ flag, userId }) => {
       if (flag && userId) void upStage(userId);

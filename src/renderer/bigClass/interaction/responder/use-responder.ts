@@ -1,4 +1,5 @@
-import { useIntervalFn, useNow } from '@vueuse/core';
+import { useIntervalFn } from '@vueuse/core';
+import { steadyNow } from '@common/steady-time';
 import { computed, ref, watch } from 'vue';
 import {
   ImCustomMsgKinds as Kinds,
@@ -16,6 +17,7 @@ import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';
 import { usePodiumButton } from '../use-podium-button';
+import { useSteadyNow } from '../use-steady-now';
 
 const CLOSED = 0;
 const OPEN = 1;
@@ -25,11 +27,11 @@ const RESULT_RETRY_MS = 3000;
 /** Seconds since the race began; a restored race has fewer left. */
 function useRaceTime() {
   const responder = computed(() => useToolsModule().getResponder);
-  const now = useNow({ interval: 100 });
+  const now = useSteadyNow(100);
   const startedAt = ref(0);
   watch(
     () => responder.value.isStart && !responder.value.isEnd,
-    (isRunning) => (startedAt.value = isRunning ? Date.now() : 0),
+    (isRunning) => (startedAt.value = isRunning ? steadyNow() : 0),
     // Where the end of a race was missed, the next one resets and starts it in the same tick.
     { immediate: true, flush: 'sync' },
   );
@@ -37,7 +39,7 @@ function useRaceTime() {
     if (!startedAt.value) return 0;
     const { leftTime } = responder.value;
     const before = leftTime ? RESPONDER_SECONDS - leftTime : 0;
-    return before + Math.max(0, now.value.getTime() - startedAt.value) / 1000;
+    return before + Math.max(0, now.value - startedAt.value) / 1000;
   });
   return { responder, seconds };
 }

@@ -1,17 +1,18 @@
-import { useNow } from '@vueuse/core';
+import { steadyNow } from '@common/steady-time';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
 import { ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { padTwo } from '@foundation/utilities/time';
+import { useSteadyNow } from '../use-steady-now';
 
 const MINUTE_MS = 60_000;
 
 /** Time left of the running sign-in, in milliseconds; meanwhile the computer stays awake. */
 export function useTimeLeft(onEnd: () => void) {
   const tools = useToolsModule();
-  const now = useNow({ interval: 250 });
+  const now = useSteadyNow(250);
   const endsAt = ref(0);
   let wakeLock: number | undefined;
 
@@ -27,7 +28,7 @@ export function useTimeLeft(onEnd: () => void) {
       () => tools.getToolUniquekey(Tools.ATTENDANCE),
     ],
     ([isRunning, leftTime]) => {
-      endsAt.value = isRunning ? Date.now() + leftTime : 0;
+      endsAt.value = isRunning ? steadyNow() + leftTime : 0;
       if (isRunning) wakeLock ??= bigClassIpc.startPreventAppSuspension();
       else release();
     },
@@ -35,7 +36,7 @@ export function useTimeLeft(onEnd: () => void) {
   );
   onScopeDispose(release);
 
-  const left = computed(() => (endsAt.value ? Math.max(0, endsAt.value - now.value.getTime()) : 0));
+  const left = computed(() => (endsAt.value ? Math.max(0, endsAt.value - now.value) : 0));
   const isOver = computed(() => endsAt.value > 0 && left.value === 0);
   watch(isOver, (over) => over && onEnd(), { immediate: true });
 

@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { CloseType } from '@common/channels';
 import { bigClassIpc } from '@classroom/bridge';
@@ -192,7 +193,7 @@ export class ClassController extends ClassData<ClassEvents> {
    * nothing more, so that a lost or late answer is asked for again.
    */
   private async storeState(state: 1 | 2): Promise<ClassTimes> {
-    const limit = Date.now() + LONGEST_REPEAT_MS;
+    const limit = steadyNow() + LONGEST_REPEAT_MS;
     const store = async () => {
       try {
         return await classCommands.postLessonState(state);
@@ -202,7 +203,7 @@ export class ClassController extends ClassData<ClassEvents> {
       }
     };
     try {
-      return await untilAnswered(store, () => Date.now() < limit);
+      return await untilAnswered(store, () => steadyNow() < limit);
     } catch (failure) {
       // Also after a refusal: an earlier request may have been carried out, and its answer lost.
       if (this.change.value !== 'unanswered') throw failure;

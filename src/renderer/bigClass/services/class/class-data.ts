@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
@@ -191,14 +192,14 @@ export class ClassData<
     const self = usePersonalInfoModule();
     self.commit('setClassTimes', { actual_start_time, current_time: self.userInfo.current_time ?? '' });
     // No class begins in the future.
-    const ahead = Date.parse(actual_start_time) - Date.now();
+    const ahead = Date.parse(actual_start_time) - steadyNow();
     if (ahead > this.serverAhead) this.serverAhead = ahead;
     if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
   }
 
   /** An answer that has waited makes the server's clock look slow: then the earlier one counts. */
   private hearTime(time = ''): void {
-    const ahead = Date.parse(time) - Date.now();
+    const ahead = Date.parse(time) - steadyNow();
     const isLate = ahead < this.serverAhead && ahead > this.serverAhead - LONGEST_WAIT_MS;
     if (!Number.isNaN(ahead) && !isLate) this.serverAhead = ahead;
   }
@@ -210,7 +211,7 @@ export class ClassData<
   /** Seconds that the class has run by the server's clock; 0 until its start is known. */
   getRangeTime(): number {
     const { actualStartTime = '' } = this.services.user.getUserInfo('actualStartTime');
-    const passed = Date.now() + this.serverAhead - Date.parse(actualStartTime);
+    const passed = steadyNow() + this.serverAhead - Date.parse(actualStartTime);
     return Number.isFinite(passed) ? Math.floor(passed / 1000) : 0;
   }
 

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
@@ -63,7 +64,7 @@ function replaces(newer: Said, older: Said): boolean {
 
 const toSaid = (message: Content, number: number): Said => ({
   number,
-  at: Date.now(),
+  at: steadyNow(),
   type: message.type,
   member: memberOf(message),
   sender: message.userId,
@@ -150,4 +151,4 @@ export class LateMessages {
   }
 }
 
-const isRecent = ({ at }: Said): boolean => Date.now() - at < KNOWN_COPY_MS;
+const isRecent = ({ at }: Said): boolean => steadyNow() - at < KNOWN_COPY_MS;

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 
 /** Between two questions that the same member causes. */
@@ -16,9 +17,9 @@ export class MemberLookUps {
 
   /** Undefined when this member has caused a question a moment ago. */
   now(userId: string): Promise<void> | undefined {
-    if (Date.now() - (this.endedAt.get(userId) ?? -Infinity) < PAUSE_MS) return undefined;
+    if (steadyNow() - (this.endedAt.get(userId) ?? -Infinity) < PAUSE_MS) return undefined;
     return Promise.race([this.refresh(), wait(LONGEST_WAIT_MS)]).then(
-      () => void this.endedAt.set(userId, Date.now()),
+      () => void this.endedAt.set(userId, steadyNow()),
     );
   }
 

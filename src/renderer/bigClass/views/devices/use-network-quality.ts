@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { useScreenShareModule, useStatusBarModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -34,14 +35,14 @@ export function useNetworkQuality() {
   });
 
   function notice(): void {
-    if (grade.value === 'good' || grade.value === 'fine') notices.lastFineAt = Date.now();
-    if (grade.value !== 'poor' || notices.isPaused || Date.now() - notices.lastFineAt <= PATIENCE_MS) return;
+    if (grade.value === 'good' || grade.value === 'fine') notices.lastFineAt = steadyNow();
+    if (grade.value !== 'poor' || notices.isPaused || steadyNow() - notices.lastFineAt <= PATIENCE_MS) return;
     const isRecorded = services.courseManage.canUseShareRecord();
     const parts: TextKey[] = ['c_networkUnstable', 'c_recordQualityLow', 'c_checkNetwork'];
     if (!isRecorded) parts.splice(1, 1);
     toast.error(parts.map((part) => t(part)).join(','));
     notices.isPaused = true;
-    setTimeout(() => Object.assign(notices, { lastFineAt: Date.now(), isPaused: false }), NOTICE_PAUSE_MS);
+    setTimeout(() => Object.assign(notices, { lastFineAt: steadyNow(), isPaused: false }), NOTICE_PAUSE_MS);
   }
 
   /** The status bar of a share judges by the figures alone. */
@@ -52,7 +53,7 @@ export function useNetworkQuality() {
   }
   watch(grade, tellStatusBar);
 
-  notices.lastFineAt = Date.now();
+  notices.lastFineAt = steadyNow();
   onScopeDispose(
     services.quorvoTrtc.on('onNetworkQuality', ({ localQuality }) => {
       isReached.value = localQuality.quality !== NetworkQuality.Down;

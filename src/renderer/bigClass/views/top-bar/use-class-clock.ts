@@ -1,4 +1,5 @@
 import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { useRootStore } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { CountdownStatus, createCountdown } from '@foundation/ui';
@@ -39,7 +40,7 @@ export function useClassClock() {
 
   function wait(next: Exclude<Waiting, 'stopped'>, seconds: number): void {
     waiting.value = next;
-    start = { seconds, at: Date.now() };
+    start = { seconds, at: steadyNow() };
     rangeTime.value = seconds;
     reportStart();
     report('未开课状态 开启计时器-3', { duration: seconds });
@@ -57,7 +58,7 @@ export function useClassClock() {
   function tick(): void {
     if (root.inClass) rangeTime.value = Math.max(0, courseManage.getRangeTime());
     if (root.inClass || root.afterClass || waiting.value === 'stopped') return;
-    const seconds = start.seconds - Math.floor((Date.now() - start.at) / 1000);
+    const seconds = start.seconds - Math.floor((steadyNow() - start.at) / 1000);
     rangeTime.value = seconds;
     if (waiting.value === 'toStart' && isWithinHalfHour(seconds) && root.beforeClass) {
       courseManage.updateBeforeClassLessonState(seconds);

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { formatDuration } from '@foundation/utilities/time';
 
 const SECOND_MS = 1000;
@@ -15,9 +16,9 @@ export function useBarClock() {
 
   function start(seconds: number): void {
     stop();
-    const begin = Date.now() - seconds * SECOND_MS;
+    const begin = steadyNow() - seconds * SECOND_MS;
     timer = setInterval(() => {
-      text.value = formatDuration(Math.floor((Date.now() - begin) / SECOND_MS), 'hh:mm:ss');
+      text.value = formatDuration(Math.floor((steadyNow() - begin) / SECOND_MS), 'hh:mm:ss');
     }, SECOND_MS);
   }
 

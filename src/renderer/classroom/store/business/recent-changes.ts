@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import type { MemberRecord } from '@common/records';
 import { isStudentMember } from '../members';
 import { useUsersModule } from '../shared/users';
@@ -21,7 +22,7 @@ function ownChanges(): Map<string, number> {
 
 /** Without an id the change is about all students. */
 export function noteChanges(userId: string | undefined, fields: readonly string[]): void {
-  for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), Date.now());
+  for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), steadyNow());
 }
 
 export function wasChangedLately(member: Listed, field: string): boolean {
@@ -29,12 +30,12 @@ export function wasChangedLately(member: Listed, field: string): boolean {
   const { user_id: userId } = member;
   const forAll = isStudentMember(member) ? timeOf(EVERYBODY, field) : -Infinity;
   const changedAt = Math.max(timeOf(userId, field), forAll);
-  return changedAt > timeOf(userId, FORGOTTEN) && Date.now() - changedAt < STORED_MS;
+  return changedAt > timeOf(userId, FORGOTTEN) && steadyNow() - changedAt < STORED_MS;
 }
 
 /** The server knows better than what was said of the member until now. */
 export function forgetChanges(userId: string): void {
-  ownChanges().set(keyOf(userId, FORGOTTEN), Date.now());
+  ownChanges().set(keyOf(userId, FORGOTTEN), steadyNow());
 }
 
 /** The same of everybody. */
@@ -44,4 +45,4 @@ export function forgetChangesBefore(time: number): void {
 
 /** Came or left a moment ago: a list that was asked for before says otherwise. */
 export const hasMovedLately = (userId: string): boolean =>
-  Date.now() - (ownChanges().get(keyOf(userId, 'is_online')) ?? -Infinity) < STORED_MS;
+  steadyNow() - (ownChanges().get(keyOf(userId, 'is_online')) ?? -Infinity) < STORED_MS;

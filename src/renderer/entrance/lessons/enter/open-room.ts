@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { RoleCode } from '@common/records';
 import type { EntranceIpc } from '@foundation/bridge';
@@ -35,8 +36,8 @@ export async function openRoomWindow(
   navigator.mediaDevices?.enumerateDevices().catch(() => {});
   await wait(OPENING_DELAY_MS);
   ipc.createRenderes(room);
-  const limit = Date.now() + ARRIVAL_MS;
-  while (Date.now() < limit && ipc.getWindowInfo(room, 'isVisible') === undefined) await wait(LOOK_MS);
+  const limit = steadyNow() + ARRIVAL_MS;
+  while (steadyNow() < limit && ipc.getWindowInfo(room, 'isVisible') === undefined) await wait(LOOK_MS);
   isOpening = false;
   return true;
 }

@@ -1,4 +1,5 @@
 import type { Ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { t } from '../../language';
 import { toast, type Toast } from '../../ui';
 
@@ -12,11 +13,11 @@ export function useRefresh(load: () => Promise<boolean>, failure: Readonly<Ref<s
 
   return async function reloadFileList(): Promise<void> {
     notice?.close();
-    if (Date.now() - lastRefresh <= REFRESH_PAUSE_MS) {
+    if (steadyNow() - lastRefresh <= REFRESH_PAUSE_MS) {
       notice = toast.error(t('operationFrequentyMsg'));
       return;
     }
-    lastRefresh = Date.now();
+    lastRefresh = steadyNow();
     if (await load()) notice = toast.success(t('refreshSuccessfully'));
     else if (failure.value) notice = toast.error(failure.value);
   };

@@ -1,3 +1,5 @@
+import { steadyNow } from '@common/steady-time';
+
 export const CountdownStatus = { stop: 0, start: 1, clear: 2, restart: 3 } as const;
 
 export interface CountdownMessage {
@@ -59,9 +61,9 @@ export class Countdown {
       return;
     }
     if (this.seconds <= 0 && !needToNegative) return;
-    const end = Date.now() + this.seconds * SECOND_MS;
+    const end = steadyNow() + this.seconds * SECOND_MS;
     this.timer = setInterval(() => {
-      const left = Math.round((end - Date.now()) / SECOND_MS);
+      const left = Math.round((end - steadyNow()) / SECOND_MS);
       this.seconds = needToNegative ? left : Math.max(0, left);
       this.post(this.seconds);
     }, SECOND_MS);
