@@ -120,18 +120,19 @@ test('a message that never went out fails with the class page, and is a draft ag
   composer.leave();
 });
 
-test('of the last window’s messages only those are drafts again that the history does not have', () => {
+test('of the last window’s messages only those are drafts again that the server does not have', () => {
   const element = document.body.appendChild(document.createElement('div'));
   const unsent = ['1', '2'].map((realId) => ({
     realId,
     parts: [{ kind: 'text', text: `Text ${realId}` } as const],
   }));
   storeDraft({ parts: [], unsent });
-  const { shell, leave } = enter(() => useComposer(ref(element), () => {}));
-  expect(element.textContent).toBe('');
-  const message = { id: '1001--1', realId: '1', userId: '', nick: '', avatar: '', content: 'Text 1' };
-  useStudentModule().commit('getHistoryDisMsg', [{ ...message, interact_id: 7 }]);
-  shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
+  const { shell, requests, leave } = enter(() => useComposer(ref(element), () => {}));
+  expect([element.textContent, requests()]).toEqual([
+    '',
+    [{ actionType: 'findStored', data: { realIds: ['1', '2'] } }],
+  ]);
+  shell.receive('foundStored', [{ realIds: ['1'] }]);
   expect([element.textContent, storedDraft()?.unsent]).toEqual(['Text 2', []]);
   leave();
 });

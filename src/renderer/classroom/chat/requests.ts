@@ -32,6 +32,8 @@ export type DiscussionRequest =
   | { actionType: 'resendMessage'; data: DiscussMessage }
   /** Asks for messages older than this one; without one for the newest. */
   | { actionType: 'getHistoryMsg'; data?: Pick<DiscussMessage, 'id' | 'realId' | 'userId' | 'interact_id'> }
+  /** Which of these own messages have arrived at the server? */
+  | { actionType: 'findStored'; data: { realIds: string[] } }
   | { actionType: 'revokeMsg'; title: string; data: { realId: string; userId: string; msgId: string } }
   | { actionType: 'forbidMsg'; data: { userId: string; flag: Flag } }
   | { actionType: 'changeGlobalForbidWords'; data: { flag: boolean } }
@@ -47,6 +49,7 @@ declare module '@foundation/bridge/page-messages' {
     sendMsgFail: [{ sendId: number; type: SendRefusal; content?: DiscussMessage }];
     getHistoryMsgFinish: [{ hasMore: boolean }];
     getHistoryMsgError: [];
+    foundStored: [{ realIds: string[] }];
     handleForbidAllMsgSuccess: [];
     getAtReplyMsg: [{ message: DiscussMessage }];
   }

@@ -7,6 +7,7 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useScreenCaptureShortcut } from '../../views/top-bar/use-screen-capture-shortcut';
 import { tellDiscussion } from './chat-window';
+import { loadMissedMessages } from './missed-messages';
 import { readStored, storedMessageId } from './stored-message-id';
 import { chatText } from './texts';
 import { useMessageSends } from './use-message-sends';
@@ -45,6 +46,11 @@ export function useDiscussionRequests(): void {
     }
   }
 
+  async function findStored(realIds: string[]): Promise<void> {
+    const { stored } = await loadMissedMessages(chatLog, new Set(realIds));
+    tellDiscussion('foundStored', { realIds: realIds.filter((realId) => stored.has(realId)) });
+  }
+
   async function revoke({ data, title }: RequestOf<'revokeMsg'>): Promise<void> {
     if (data.userId !== self.getSelfUserId) return;
     // While the own screen is shared this window is out of sight.
@@ -56,6 +62,7 @@ export function useDiscussionRequests(): void {
     sendMsg: ({ data }) => send(data),
     resendMessage: ({ data }) => resend(data),
     getHistoryMsg: ({ data }) => loadHistory(data),
+    findStored: ({ data }) => findStored(data.realIds).catch(ipc.logFailure),
     revokeMsg: revoke,
     forbidMsg: ({ data }) =>
       quorvoMsg.sentCustomMsg({

@@ -2,11 +2,11 @@ import { whenever } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
 import { ChatMessageStates as States } from '@classroom/constants';
 import { usePersonalInfoModule, useStudentModule, type DiscussMessage } from '@classroom/store';
-import { useDiscussionPage } from '../page';
+import { askClass, useDiscussionPage } from '../page';
 import type { Draft, UnsentDraft } from './draft';
 
-/** Longer than the class waits for the server's history. */
-const HISTORY_PATIENCE_MS = 15_000;
+/** Longer than the class waits for the server. */
+const PATIENCE_MS = 15_000;
 /** Of own messages that have not gone out. */
 const UNSENT_STATES: readonly unknown[] = [
   States.SENDING,
@@ -17,7 +17,7 @@ const UNSENT_STATES: readonly unknown[] = [
 
 /**
  * Messages that stand in the list and have not gone out. Should the window close before, they are drafts again
- * in the next one, unless the history has them: then only the news of it was missed.
+ * in the next one, unless the server has them: then only the news of it was missed.
  */
 export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): void }) {
   const { ipc } = useDiscussionPage();
@@ -25,7 +25,7 @@ export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): v
   const self = usePersonalInfoModule();
   /** By their `realId`. */
   const unsent = new Map<string, UnsentDraft>();
-  /** Of the last window, until the history is there. */
+  /** Of the last window, until the server has told. */
   let doubtful: readonly UnsentDraft[] = [];
 
   const ownMessages = () => chat.discussMsgList.filter(({ userId }) => userId === self.getSelfUserId);
@@ -46,7 +46,8 @@ export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): v
     );
   }
 
-  function settle(): void {
+  function settle(stored: readonly string[] = []): void {
+    clearTimeout(waiting);
     const drafts = doubtful;
     doubtful = [];
     // A returned text stands before the present one.
@@ -54,17 +55,17 @@ export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): v
       const message = ownMessages().find(({ realId }) => realId === draft.realId);
       if (message) {
         hold(message, draft);
-      } else {
-        unsent.delete(draft.realId);
-        handlers.giveBack(draft);
+        continue;
       }
+      unsent.delete(draft.realId);
+      if (!stored.includes(draft.realId)) handlers.giveBack(draft);
     }
+    handlers.changed();
   }
 
-  const waiting = setTimeout(settle, HISTORY_PATIENCE_MS);
+  let waiting: ReturnType<typeof setTimeout> | undefined;
   const subscriptions = [
-    ipc.registerIpcEvent('getHistoryMsgFinish', settle),
-    ipc.registerIpcEvent('getHistoryMsgError', settle),
+    ipc.registerIpcEvent('foundStored', ({ realIds }) => settle(realIds)),
     // A class page that is loaded anew sends nothing of what the last one had begun.
     ipc.registerIpcEvent('resend-init-data', () => {
       for (const realId of unsent.keys()) chat.commit('setMsgState', { realId, state: States.FAILED });
@@ -85,6 +86,9 @@ export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): v
     resume(drafts: readonly UnsentDraft[]): void {
       doubtful = drafts;
       for (const draft of drafts) unsent.set(draft.realId, draft);
+      if (drafts.length === 0) return;
+      waiting = setTimeout(settle, PATIENCE_MS);
+      askClass({ actionType: 'findStored', data: { realIds: drafts.map(({ realId }) => realId) } });
     },
   };
 }
