@@ -100,14 +100,15 @@ async function buildPages(...options) {
 /** What viewers of a live open in their browsers. */
 const buildViewerPage = () => buildPages('--config=platform/viewer/vite.config.ts');
 
-/** Installs what is missing and builds what is stale. */
-export async function prepare(needs) {
+/** Installs what is missing and builds what is stale. `--watch` needs no more of the pages than that they exist. */
+export async function prepare({ isWatched = false, ...needs } = {}) {
   await alone(async () => {
     await setUp(needs);
+    const hasPages = isWatched && existsSync(join(root, dist, '.pages'));
     await together([
       buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
-      buildWhenStale('pages', ['src', 'platform', ...OPTIONAL_PACKAGES], () => buildPages()),
-      buildWhenStale('viewer page', VIEWER_SOURCES, buildViewerPage),
+      hasPages || buildWhenStale('pages', ['src', 'platform', ...OPTIONAL_PACKAGES], () => buildPages()),
+      isWatched || buildWhenStale('viewer page', VIEWER_SOURCES, buildViewerPage),
     ]);
   });
 }

@@ -6,6 +6,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { endWithNpm, prepare } from './build.mjs';
+import { watch } from './watch.mjs';
 
 /** A platform and several people on one machine, for `npm run classroom` and `npm run live`. */
 
@@ -19,6 +20,7 @@ export const GROUP_OPTIONS = {
   headless: { type: 'boolean', default: false },
   'test-screen': { type: 'boolean', default: false },
   built: { type: 'boolean', default: false },
+  watch: { type: 'boolean', default: false },
   'debug-port': { type: 'string', default: '0' },
   chromium: { type: 'string' },
 };
@@ -94,7 +96,8 @@ async function enterRoom(devTools, room) {
  * program; all programs end together.
  */
 export async function openGroup(command, given, openMembers) {
-  if (!given.built) await prepare();
+  if (!given.built) await prepare({ isWatched: given.watch });
+  if (given.watch) await watch();
   if (process.env.npm_lifecycle_event) endWithNpm();
   const folder = mkdtempSync(join(tmpdir(), `${command}-`));
   const started = [];
