@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import type { Outcome } from './core';
 import { clientFolders } from './files/folders';
@@ -22,7 +23,9 @@ const SHORTEST_RUN_MS = 15_000;
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
-function openPlatform(dataFolder: string): Promise<OwnPlatform> {
+async function openPlatform(dataFolder: string): Promise<OwnPlatform> {
+  // The browser, which takes longest, starts before the platform's thread.
+  await nextTurn();
   return startOwnPlatform(join(buildFolder, 'platform-thread.js'), {
     port: 0,
     dataFolder,

@@ -1,18 +1,13 @@
 import { join } from 'node:path';
+import type { RequestChannel } from '@common/channels';
 import type { DesktopShell, ShellHandlers, ShellStartOptions } from '@platform/shell/contract';
-import { createHub } from '../channels/hub';
-import { CHANNEL_PARTS } from '../all-channels';
 import { createPolicy } from '../channels/policy';
 import type { Client } from '../client';
 import type { Core } from '../core';
 import { staticFilePath, type ClientFolders } from '../files/folders';
-import { ComposerPictures } from '../files/pictures';
 import type { Print } from '../logs/logger';
-import { RecordingUpload } from '../recording/recording-upload';
 import { LocalConfigFile } from '../settings/local-config';
 import type { LocalStore } from '../settings/local-store';
-import { WindowManager } from '../windows/window-manager';
-import { SharingMode } from '../windows/sharing-mode';
 
 export interface ClientOptions {
   createShell(options: ShellStartOptions): Promise<DesktopShell>;
@@ -34,7 +29,10 @@ export interface ClientOptions {
 
 const BROWSER_LANGUAGES = { zh: 'zh-CN', en: 'en-US' } as const;
 
-/** Starts the shell and connects it with everything that answers pages. */
+/** Every page reads its settings before it can show anything. */
+const FIRST_REQUESTS: RequestChannel[] = ['storeGet', 'getLocalConfig'];
+
+/** Starts the shell and connects it with everything that answers pages, which is loaded meanwhile. */
 export async function createClient(options: ClientOptions): Promise<Client> {
   const { store, folders, programFolder, pagesFolder, isHeadless, print, end } = options;
   const config = new LocalConfigFile(staticFilePath(programFolder, 'config.json'), print);
@@ -57,8 +55,13 @@ export async function createClient(options: ClientOptions): Promise<Client> {
       onRequest: (...request) => hub.onRequest?.(...request),
     },
     policy: createPolicy(config, readableFolders),
+    firstRequests: FIRST_REQUESTS,
   });
-  const [shell, platform] = await Promise.all([started, options.platform]);
+  const [shell, platform, { completeClient }] = await Promise.all([
+    started,
+    options.platform,
+    import('./complete-client'),
+  ]);
   config.platform = platform;
 
   const core: Core = {
@@ -74,14 +77,5 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     follow: (work: Promise<unknown> | void) => void work?.catch((error) => print('error', error)),
     end,
   };
-  const windows = new WindowManager(core);
-  const client: Client = {
-    ...core,
-    windows,
-    recordingUpload: new RecordingUpload(),
-    sharing: new SharingMode(windows),
-    composerPictures: new ComposerPictures(folders.composerImages, readableFolders, pagesFolder),
-  };
-  Object.assign(hub, createHub(client, CHANNEL_PARTS));
-  return client;
+  return completeClient(core, hub);
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { vi } from 'vitest';
 import { PAGE_NAMES } from '@common/pages';
 import type { Outcome } from '../core';
 import { clientFolders } from '../files/folders';
@@ -58,9 +59,7 @@ export async function startTestClient(
     onDevTools: () => undefined,
     onReady: () => undefined,
   });
-  await new Promise(setImmediate);
-  await new Promise(setImmediate);
-  shell.window('entrance').emit('ready');
+  await vi.waitFor(() => shell.window('entrance').emit('ready'));
   await new Promise(setImmediate);
 
   return {

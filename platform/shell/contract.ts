@@ -184,11 +184,14 @@ export interface ShellStartOptions {
   switches?: string[];
   handlers: ShellHandlers;
   policy: ShellPolicy;
+  /** Requests without values that every page begins with: it gets their answers unasked, and needn't wait. */
+  firstRequests?: readonly string[];
 }
 
 export interface DesktopShell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   windowById(contentId: number): ShellWindow | undefined;
+  /** Known once a window is open. */
   displays(): DisplayInfo[];
   /** Whether the system can hide windows; where it can't, they are minimised. */
   readonly canHide: boolean;

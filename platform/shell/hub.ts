@@ -63,6 +63,16 @@ export class MessageHub {
     return pack([value], nodeBase64);
   }
 
+  /** Packed answers to requests without values, by their channel; the shell's own pages get none. */
+  async answersFor(page: BrowserWindow, channels: readonly string[]): Promise<Record<string, string>> {
+    if (this.ownPages.has(page)) return {};
+    const answers = channels.map(async (channel) => {
+      const value = await this.handlers.onRequest(page, channel, []);
+      return [channel, pack([value], nodeBase64)] as const;
+    });
+    return Object.fromEntries(await Promise.all(answers));
+  }
+
   private async senderOf(given: Buffer): Promise<BrowserWindow | undefined> {
     // Counted, not timed: time also passes while the machine sleeps.
     for (let check = 0; check < TOKEN_CHECKS; check++) {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readFileSync, rmSync, statSync } from 'node:fs';
 import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { createConnection, createServer, type Socket } from 'node:net';
@@ -37,6 +36,7 @@ export async function claimInstance(
 ): Promise<Instance> {
   const folder = resolve(dataFolder);
   await mkdir(folder, { recursive: true });
+  const address = await socketAddress(folder);
   const timer = setTimeout(
     () => tell('Waiting for another client that starts or ends in the same data folder …'),
     TELL_AFTER_MS,
@@ -44,28 +44,31 @@ export async function claimInstance(
   try {
     // Two starts at once must not both take over a dead socket.
     return await withLock(join(folder, LOCK), async () => {
-      if (await handOver(folder, args)) return { first: false, onSecond() {}, async release() {} };
+      if (await handOver(folder, address, args)) return { first: false, onSecond() {}, async release() {} };
       await rm(join(folder, SOCKET), { force: true });
-      return listenForOthers(folder);
+      return listenForOthers(folder, address);
     });
   } finally {
     clearTimeout(timer);
   }
 }
 
+async function socketAddress(folder: string): Promise<string> {
+  if (process.platform !== 'win32') return SOCKET;
+  // Loaded here, since it would slow every other start down.
+  const { createHash } = await import('node:crypto');
+  return `\\\\.\\pipe\\client-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`;
+}
+
 /**
- * Uses a relative socket path, because systems limit it to about 100 characters. Both `listen` and
- * `connect` resolve the path before `action` returns.
+ * Runs `action` in the socket's folder: its address is relative, because systems limit it to about 100
+ * characters. Both `listen` and `connect` resolve it before `action` returns.
  */
-function withSocket<Result>(folder: string, action: (address: string) => Result): Result {
-  if (process.platform === 'win32') {
-    const mark = createHash('sha256').update(folder).digest('hex').slice(0, 32);
-    return action(`\\\\.\\pipe\\client-${mark}`);
-  }
+function inFolder<Result>(folder: string, action: () => Result): Result {
   const before = process.cwd();
   process.chdir(folder);
   try {
-    return action(SOCKET);
+    return action();
   } finally {
     process.chdir(before);
   }
@@ -124,9 +127,9 @@ function isRunning(id: number): boolean {
 }
 
 /** true when a running client has confirmed that it got the arguments. */
-function handOver(folder: string, args: string[]): Promise<boolean> {
+function handOver(folder: string, address: string, args: string[]): Promise<boolean> {
   return new Promise((done, fail) => {
-    const socket = withSocket(folder, (address) => createConnection(address));
+    const socket = inFolder(folder, () => createConnection(address));
     socket.setTimeout(ANSWER_LIMIT_MS, () => {
       fail(new Error('Another client runs in this data folder and does not answer'));
       socket.destroy();
@@ -138,7 +141,7 @@ function handOver(folder: string, args: string[]): Promise<boolean> {
   });
 }
 
-async function listenForOthers(folder: string): Promise<Instance> {
+async function listenForOthers(folder: string, address: string): Promise<Instance> {
   /** Later starts with their arguments, or without while these are on their way. */
   const waiting = new Map<Socket, string[] | undefined>();
   let tell: ((args: string[]) => void) | undefined;
@@ -161,7 +164,7 @@ async function listenForOthers(folder: string): Promise<Instance> {
   });
   await new Promise<void>((done, fail) => {
     server.once('error', fail);
-    withSocket(folder, (address) => server.listen(address, done));
+    inFolder(folder, () => server.listen(address, done));
   });
   server.unref();
   return {
@@ -172,7 +175,7 @@ async function listenForOthers(folder: string): Promise<Instance> {
     },
     release() {
       // Node removes the socket's file itself, before the waiting starts look for it.
-      const closed = withSocket(folder, () => new Promise<void>((done) => server.close(() => done())));
+      const closed = inFolder(folder, () => new Promise<void>((done) => server.close(() => done())));
       for (const socket of waiting.keys()) socket.destroy();
       return closed;
     },

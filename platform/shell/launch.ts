@@ -4,8 +4,9 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, type DevToolsSession } from './devtools';
+import { PAGE_ORIGIN, type PagePort } from './page-port';
 import { prepareProfile } from './profile';
-import { languageVariables, NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
+import { languageVariables, NO_WARNINGS, switchesOf, systemSwitches } from './switches';
 import { Targets } from './targets';
 
 /** Retries while the profile is locked by the browser of a client that was just killed. */
@@ -28,17 +29,14 @@ export interface RunningBrowser {
   kill(): void;
 }
 
-export async function startBrowser(
-  options: ShellStartOptions,
-  pages: PageAddresses,
-): Promise<RunningBrowser> {
+export async function startBrowser(options: ShellStartOptions, pages: PagePort): Promise<RunningBrowser> {
   const profile = join(options.dataFolder, 'browser');
-  await prepareProfile(profile);
+  prepareProfile(profile);
   const switches = switchesOf(options, profile, pages);
   for (let attempt = 1; ; attempt++) {
     const child = await spawnBrowser(options, switches);
     const errors = new ErrorText(child.stderr!);
-    const browser = await connect(child, pages.startAddress);
+    const browser = await connect(child, PAGE_ORIGIN + pages.startPath);
     if (browser) {
       const openWindow = (address: string) => openBeside(browser.pipe, options, profile, address);
       if (options.debugPort === undefined) return { ...browser, openWindow, devToolsAddress: undefined };

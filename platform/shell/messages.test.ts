@@ -12,12 +12,19 @@ beforeAll(async () => {
     }
   </script>`;
   const asking = `<script>shell.on('early', (event, count) => shell.send('early', count))</script>`;
+  const counting = `<script type="module">
+    const first = shell.sendSync('count');
+    shell.send('said');
+    shell.send('counted', first, shell.sendSync('count'));
+  </script>`;
   client = await startTestShell(
-    { asking, answering },
+    { asking, answering, counting },
     {
+      firstRequests: ['count'],
       onRequest(sender, channel, values) {
+        const before = client?.messages.filter(([id]) => id === sender.contentId).length;
+        if (channel === 'count') return before;
         if (channel !== 'ask') throw new Error('nobody answers this');
-        const before = client.messages.filter(([id]) => id === sender.contentId).length;
         asked = { before, values };
         return Promise.resolve({ bytes: new Uint8Array([1, 0, 255]), list: [1, undefined, null] });
       },
@@ -46,6 +53,11 @@ test('a blocking request comes after every message that was sent before it, on a
   const log = vi.spyOn(console, 'error').mockReturnValue();
   expect(await run('asking', `typeof shell.sendSync('unknown')`)).toBe('undefined');
   expect(log).toHaveBeenCalledOnce();
+});
+
+test('answers that a page gets at its start count only until it has said something', async () => {
+  await client.open('counting');
+  expect(await client.heard('counted')).toEqual([0, 1]);
 });
 
 test('pages reach each other in order, with bytes, and know who speaks', async () => {

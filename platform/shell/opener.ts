@@ -10,7 +10,7 @@ import { inBackground } from './in-background';
 import { PageLink } from './page-link';
 import { PageMaker, type PageMakerParts } from './page-maker';
 import { PageLock } from './page-lock';
-import { PAGE_ORIGIN } from './page-server';
+import { PAGE_ORIGIN } from './page-port';
 import { BrowserWindow } from './window';
 import { PAGE_TO_MAIN, type PageReport, type PageSettings } from './wire';
 
@@ -24,6 +24,8 @@ function opaqueColor(text: string): number {
 
 export interface OpenerParts extends PageMakerParts {
   displays: Displays;
+  /** Settles once the displays are known. */
+  prepared: Promise<unknown>;
   hub: MessageHub;
   policy: ShellPolicy;
   pageScript: string;
@@ -41,7 +43,10 @@ export class WindowOpener {
 
   async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
     const { pipe, hub, policy, onReport } = this.parts;
-    const place = this.placeOf(options);
+    const place = async () => {
+      await this.parts.prepared;
+      return this.placeOf(options);
+    };
     const { session, toolWindow: tool, load } = await this.pages.make(options, place);
 
     const link: PageLink = new PageLink(session, {
@@ -75,15 +80,14 @@ export class WindowOpener {
     });
     const isSeen = !options.hiddenPage;
     const prepared = Promise.all([
-      this.prepare(session, options, tool),
+      this.prepare(session, options, tool).then(load),
       isSeen && window.frame.measure(session),
       isSeen && this.dress(window, tool),
     ]);
     // A window that was held answers only now, and follows these commands before it loads its page.
     session.tell('Runtime.runIfWaitingForDebugger');
     await prepared;
-    if (isSeen) this.place(window, tool, place);
-    load();
+    if (isSeen) this.place(window, tool, await place());
     setImmediate(() => link.open());
     return window;
   }

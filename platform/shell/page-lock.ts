@@ -1,6 +1,6 @@
 import type { ShellPolicy } from './contract';
 import type { DevToolsSession } from './devtools';
-import { PAGE_ORIGIN } from './page-server';
+import { PAGE_ORIGIN } from './page-port';
 
 interface PausedRequest {
   requestId: string;

@@ -2,7 +2,8 @@ import type { Bounds } from '@common/geometry';
 import type { WindowOptions } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
 import { DevToolsSession, type DevToolsPipe } from './devtools';
-import { PAGE_ORIGIN, type PageServer } from './page-server';
+import { PAGE_ORIGIN } from './page-port';
+import type { PageServer } from './page-server';
 import type { Targets } from './targets';
 import type { BrowserWindow } from './window';
 
@@ -30,7 +31,7 @@ export class PageMaker {
 
   constructor(private readonly parts: PageMakerParts) {}
 
-  async make({ page, hiddenPage }: WindowOptions, place: Bounds): Promise<EmptyPage> {
+  async make({ page, hiddenPage }: WindowOptions, place: () => Promise<Bounds>): Promise<EmptyPage> {
     const { pipe, server, startSession, startToolWindow, tool } = this.parts;
     if (!this.isStartTaken && !hiddenPage) {
       this.isStartTaken = true;
@@ -43,7 +44,7 @@ export class PageMaker {
     }
     const entry = server.addEntry();
     const opener = this.openingPage();
-    const opened = this.openAt(entry.address, opener, place);
+    const opened = this.openAt(entry.address, opener, await place());
     const caught = tool?.catchWindow(server.mark, opened);
     const load = () => entry.answer(page);
     // The browser itself holds a window that a page opens; its session is answered only after the first request.

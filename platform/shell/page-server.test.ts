@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openPagePort } from './page-port';
 import { PageServer } from './page-server';
 
 const KEY = 'key';
@@ -20,7 +21,9 @@ beforeAll(async () => {
   await writeFile(join(root, 'pages', 'assets', 'entrance-1f.js'), 'script');
   await writeFile(join(root, 'pictures', '图 1.png'), '0123456789');
   await symlink(join(root, 'secret.txt'), join(root, 'pictures', 'link.png'));
-  server = new PageServer({
+  const pages = await openPagePort();
+  port = pages.port;
+  server = new PageServer(pages, {
     pagesFolder: join(root, 'pages'),
     fileKey: KEY,
     policy: {
@@ -29,7 +32,6 @@ beforeAll(async () => {
     },
     call: async (token, body) => (token === 'token' ? `answer to ${body}` : undefined),
   });
-  port = await server.listen();
 });
 afterAll(async () => {
   server.close();

@@ -2,13 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { extname, join, relative, isAbsolute, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { ShellPolicy } from './contract';
-
-export const PAGE_HOST = 'app.localhost';
-export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
+import { PAGE_HOST, PAGE_ORIGIN, type PagePort } from './page-port';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -44,16 +41,18 @@ export interface Entry {
 
 /** Serves the client's own pages to the client's own browser, and nobody else. */
 export class PageServer {
-  /** Random mark in window titles that identifies this client's windows on the desktop. */
-  readonly mark = `client-${randomBytes(4).toString('hex')}`;
   private readonly entries = new Map<string, Promise<string>>();
   /** Asked for by the browser's first window. */
-  readonly start = this.addEntry('');
+  readonly start: Entry;
   private readonly server: Server;
   private readonly ownPages = new Map<string, string | Buffer>();
   private lastPage = 0;
 
-  constructor(private readonly options: PageServerOptions) {
+  constructor(
+    private readonly port: PagePort,
+    private readonly options: PageServerOptions,
+  ) {
+    this.start = this.addEntry(port.startPath);
     this.server = createServer((request, response) => {
       this.answer(request, response).catch(() => {
         if (!response.headersSent) response.writeHead(500);
@@ -62,14 +61,20 @@ export class PageServer {
     });
     // No keep-alive timeout: a blocking request must not hit a connection that is being closed.
     this.server.keepAliveTimeout = 0;
+    const { listening, early } = port.handOver();
+    this.server.listen(listening);
+    for (const socket of early) this.server.emit('connection', socket);
+  }
+
+  get mark(): string {
+    return this.port.mark;
   }
 
   /**
    * For windows that the browser opens with an address: they wait for their page until they have been
    * prepared.
    */
-  addEntry(name = `-${randomBytes(16).toString('hex')}`): Entry {
-    const path = `/shell/${this.mark}${name}`;
+  addEntry(path = `${this.port.startPath}-${randomBytes(16).toString('hex')}`): Entry {
     let answer!: Entry['answer'];
     this.entries.set(path, new Promise((done) => (answer = done)));
     return { address: PAGE_ORIGIN + path, answer };
@@ -84,14 +89,6 @@ export class PageServer {
 
   removePage(path: string): void {
     this.ownPages.delete(path);
-  }
-
-  async listen(): Promise<number> {
-    await new Promise<void>((done, fail) => {
-      this.server.once('error', fail);
-      this.server.listen(0, '127.0.0.1', done);
-    });
-    return (this.server.address() as AddressInfo).port;
   }
 
   close(): void {

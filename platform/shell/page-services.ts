@@ -33,10 +33,11 @@ export class PageServices {
     if (this.blockers.delete(id)) this.tellAll();
   }
 
-  tell({ session }: BrowserWindow): void {
+  tell({ session }: BrowserWindow, answers?: ServiceSettings['answers']): void {
     const services: ServiceSettings = {
       shortcuts: [...this.shortcuts.keys()],
       awake: this.blockers.size > 0,
+      answers,
     };
     session.tell('Runtime.evaluate', { expression: `${SERVICES_TO_PAGE}?.(${JSON.stringify(services)})` });
   }

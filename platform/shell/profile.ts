@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** Disables the browser's prompts: translation, password saving, session restore. */
@@ -34,10 +34,10 @@ function parsed(text: string): Preferences {
 }
 
 /** Sets the profile up while no browser uses it. */
-export async function prepareProfile(folder: string): Promise<void> {
+export function prepareProfile(folder: string): void {
   const file = join(folder, 'Default', 'Preferences');
-  await mkdir(join(folder, 'Default'), { recursive: true });
-  const before = await readFile(file, 'utf8').catch(() => '{}');
+  mkdirSync(join(folder, 'Default'), { recursive: true });
+  const before = existsSync(file) ? readFileSync(file, 'utf8') : '{}';
   const after = JSON.stringify(merged(parsed(before), PREFERENCES));
-  if (after !== before) await writeFile(file, after);
+  if (after !== before) writeFileSync(file, after);
 }

@@ -21,7 +21,8 @@ import type { RunningBrowser } from './launch';
 import { showMessageBox } from './message-box';
 import { WindowOpener } from './opener';
 import { PageCpu } from './page-cpu';
-import { PAGE_ORIGIN, type PageServer } from './page-server';
+import { PAGE_ORIGIN } from './page-port';
+import type { PageServer } from './page-server';
 import { ScreenPictures } from './screen-pictures';
 import { BrowserWindow } from './window';
 import type { PageReport } from './wire';
@@ -66,6 +67,8 @@ export class ChromiumShell implements DesktopShell {
   private readonly services: PageServices;
   private readonly opener: WindowOpener;
   private readonly downloads: Downloads;
+  /** Settles once displays are known and pages may use what they need. */
+  private readonly prepared: Promise<unknown>;
   private opening: Promise<unknown> = Promise.resolve();
   private lastContentId = 0;
   private tick: NodeJS.Timeout | undefined;
@@ -78,27 +81,30 @@ export class ChromiumShell implements DesktopShell {
     this.canHide = parts.tool !== undefined;
     this.pictures = new ScreenPictures(parts.server, options.headless);
     this.downloads = new Downloads(browser.pipe, options.downloadsFolder ?? userDownloads());
+    void browser.ended.then((crash) => this.browserEnded(crash));
+    browser.pipe.listen('', (method, params) => {
+      browser.targets.handle(method, params);
+      this.browserEvent(method, params);
+    });
+    this.prepared = Promise.all([
+      this.screens.look(browser.startSession),
+      this.downloads.start(),
+      browser.pipe.send('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions: PERMISSIONS }),
+    ]);
+    // The first window tells of its failure.
+    this.prepared.catch(() => {});
     this.opener = new WindowOpener({
       ...parts,
       ...browser,
       policy: options.policy,
       displays: this.screens,
+      prepared: this.prepared,
       onReport: (window, report) => this.handleReport(window, report),
     });
+    this.watch();
   }
 
-  async start(): Promise<void> {
-    const { pipe, startSession, ended, targets } = this.parts.browser;
-    void ended.then((crash) => this.browserEnded(crash));
-    pipe.listen('', (method, params) => {
-      targets.handle(method, params);
-      this.browserEvent(method, params);
-    });
-    await Promise.all([
-      this.screens.look(startSession),
-      this.downloads.start(),
-      pipe.send('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions: PERMISSIONS }),
-    ]);
+  private watch(): void {
     let last = Date.now();
     this.tick = setInterval(() => {
       const now = Date.now();
@@ -146,10 +152,15 @@ export class ChromiumShell implements DesktopShell {
   }
 
   private handleReport(window: BrowserWindow, report: PageReport): void {
-    if (report.kind === 'begun') this.services.tell(window);
+    if (report.kind === 'begun') inBackground(this.welcome(window));
     if (report.kind === 'shortcut') this.services.pressed(report.accelerator);
     if (report.kind === 'unlocked') this.resumed();
     window.pageReported(report);
+  }
+
+  private async welcome(window: BrowserWindow): Promise<void> {
+    const { hub, options } = this.parts;
+    this.services.tell(window, await hub.answersFor(window, options.firstRequests ?? []));
   }
 
   async openWindow(options: WindowOptions): Promise<ShellWindow> {

@@ -1,18 +1,11 @@
 import type { ShellStartOptions } from './contract';
-import { PAGE_HOST } from './page-server';
+import { PAGE_HOST, PAGE_ORIGIN, type PagePort } from './page-port';
 
 /** Switches that hold a list: a second one of the same name would replace the first. */
 const LISTS = ['--host-resolver-rules', '--disable-features', '--enable-features'];
 
 /** The browser warns of some of these switches in each window. */
 export const NO_WARNINGS = '--test-type';
-
-export interface PageAddresses {
-  /** Where the page server listens. */
-  port: number;
-  /** The address that the first window opens. */
-  startAddress: string;
-}
 
 function joinLists(switches: string[]): string[] {
   const joined = new Map<string, string>();
@@ -45,11 +38,11 @@ function languageSwitches(language: string | undefined): string[] {
 export const languageVariables = (language: string | undefined): NodeJS.ProcessEnv =>
   language ? { LANGUAGE: language.replace('-', '_') } : {};
 
-export function switchesOf(options: ShellStartOptions, profile: string, pages: PageAddresses): string[] {
+export function switchesOf(options: ShellStartOptions, profile: string, pages: PagePort): string[] {
   return joinLists([
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
-    `--app=${pages.startAddress}`,
+    `--app=${PAGE_ORIGIN}${pages.startPath}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pages.port}`,
     ...languageSwitches(options.language),
     NO_WARNINGS,

@@ -51,11 +51,13 @@ export interface PageSettings {
   icon: string;
 }
 
-/** State of the shortcuts and the power-save blocker that all pages provide for main. */
+/** Handed to each page that begins, and again when it changes. */
 export interface ServiceSettings {
   shortcuts: string[];
   /** Keep the display from sleeping. */
   awake: boolean;
+  /** Channel → packed answer to the page's first request. */
+  answers?: Record<string, string>;
 }
 
 /** Names of the bindings in a page. */

@@ -38,17 +38,23 @@ type Messages = Pick<ShellPageApi, 'send' | 'sendSync' | 'ask' | 'sendTo' | 'on'
 
 export interface PageMessages extends Messages {
   report(report: PageReport): void;
+  /** Answers to requests that this page will begin with, by their channel. */
+  takeAnswers(answers: Record<string, string>): void;
   receive(senderId: number, channel: string, valuesText: string): void;
 }
 
 export function createMessages(post: (text: string) => void, token: string): PageMessages {
   const listeners = new Map<string, { listener: ShellListener; once: boolean }[]>();
   let lastNumber = 0;
+  /** They hold until the page has said something itself, or can be told of changes. */
+  let answers: Record<string, string> | undefined = {};
+  addEventListener('DOMContentLoaded', () => (answers = undefined));
 
   function say(head: MessageHead, values: unknown[]): void {
     // Serialise first: an error here must not consume a message number.
     const text = pack(values, base64);
     post(`${JSON.stringify({ ...head, n: ++lastNumber })}\n${text}`);
+    answers = undefined;
   }
 
   function add(channel: string, listener: ShellListener, once: boolean): void {
@@ -69,7 +75,12 @@ export function createMessages(post: (text: string) => void, token: string): Pag
   return {
     send: (channel, ...values) => say({ channel }, values),
     sendTo: (contentId, channel, ...values) => say({ channel, to: contentId }, values),
+    takeAnswers(given) {
+      if (answers) answers = given;
+    },
     sendSync(channel, ...values) {
+      const known = values.length === 0 ? answers?.[channel] : undefined;
+      if (known !== undefined) return unpack(known, base64)[0];
       const request = new XMLHttpRequest();
       request.open('POST', CALL_PATH, false);
       request.setRequestHeader(TOKEN_HEADER, token);

@@ -1,4 +1,10 @@
-import { MAIN_TO_PAGE, PAGE_TO_MAIN, SERVICES_TO_PAGE, type PageSettings } from '../wire';
+import {
+  MAIN_TO_PAGE,
+  PAGE_TO_MAIN,
+  SERVICES_TO_PAGE,
+  type PageSettings,
+  type ServiceSettings,
+} from '../wire';
 import { disableBrowserDefaults } from './browser-defaults';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
@@ -34,7 +40,7 @@ function completeHead(): void {
 
 if (post && window.top === window && location.origin === shellSettings.origin) {
   const token = randomToken();
-  const { report, receive, ...messages } = createMessages(post, token);
+  const { report, receive, takeAnswers, ...messages } = createMessages(post, token);
   const keys = createKeys((accelerator) => report({ kind: 'shortcut', accelerator }));
   const wakeLock = createWakeLock();
 
@@ -47,9 +53,10 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
   });
   Object.defineProperty(window, MAIN_TO_PAGE, { value: receive });
   Object.defineProperty(window, SERVICES_TO_PAGE, {
-    value(services: { shortcuts: string[]; awake: boolean }) {
-      keys.listenFor(services.shortcuts);
-      wakeLock.set(services.awake);
+    value({ shortcuts, awake, answers }: ServiceSettings) {
+      keys.listenFor(shortcuts);
+      wakeLock.set(awake);
+      if (answers) takeAnswers(answers);
     },
   });
 
