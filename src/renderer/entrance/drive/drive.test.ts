@@ -68,6 +68,8 @@ function startDrive(files: ListedFile[] = [], settings = {}) {
         const fresh = { file_name, file_url, material_property: { file_id }, deal_state: 1 };
         obey(() => platform.files.unshift(listed(`m${platform.files.length}`, fresh)));
       },
+      'user.edit_courseware': ({ material_id, title }) =>
+        obey(() => (platform.files.find(({ id }) => id === material_id)!.file_name = title!)),
       'user.del_courseware': (fields) => {
         const ids = Object.values(fields);
         obey(() => (platform.files = platform.files.filter(({ id }) => !ids.includes(id!))));
@@ -258,15 +260,24 @@ test('a list that cannot be loaded says so and comes back by itself', async () =
   await vi.waitFor(() => expect(drive.failure.value).toBe(''));
 });
 
-test.each(['request', 'answer'] as const)('a file is added once when the %s is lost', async (lost) => {
-  const { drive, states, platform } = startDrive();
-  platform.lost = lost;
-  await drive.fileUpload([file('a.pdf')]);
-  (await nextPut()).callback(null, accept);
-  await vi.waitFor(() => expect(states()).toEqual([['a.pdf', TRANSCODING]]));
-  expect(platform.files).toHaveLength(1);
+test.each(['request', 'answer'] as const)(
+  'a file is added once and renamed when the %s is lost',
+  async (lost) => {
+    const { drive, states, platform } = startDrive();
+    platform.lost = lost;
+    await drive.fileUpload([file('a.pdf')]);
+    (await nextPut()).callback(null, accept);
+    await vi.waitFor(() => expect(states()).toEqual([['a.pdf', TRANSCODING]]));
+    expect(platform.files).toHaveLength(1);
 
-  platform.lost = 'answer';
-  await drive.deleteFile(drive.rows.value[0]!);
-  expect([states(), vi.mocked(toast.error).mock.calls]).toEqual([[], []]);
-});
+    platform.lost = lost;
+    drive.renameFile(drive.rows.value[0]!);
+    drive.rename.value = 'b';
+    await drive.renameBlur(drive.rows.value[0]!);
+    expect(states()).toEqual([['b.pdf', TRANSCODING]]);
+
+    platform.lost = 'answer';
+    await drive.deleteFile(drive.rows.value[0]!);
+    expect([states(), vi.mocked(toast.error).mock.calls]).toEqual([[], []]);
+  },
+);

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from '@foundation/ui';
 import { refusal, startEntrance, TEACHER } from '../testing/entrance';
 import { useCourseHome } from './use-course-home';
 import { useLogUpload } from './use-log-upload';
@@ -38,6 +39,17 @@ test('an update wished for in a live opens its view once, and a home that has go
   shell.settings.updateEvent = true;
   shell.receive('reload');
   expect(store.isShowUpdateWindow).toBe(false);
+});
+
+test('who is sent out of a class reads the reason when this window is back, however long that takes', () => {
+  const tell = vi.spyOn(toast, 'warning');
+  const { enter, shell } = startEntrance();
+  enter(useCourseHome);
+  shell.receive('updatedAssistantTip');
+  expect(tell).not.toHaveBeenCalled();
+  shell.receive('reload');
+  shell.receive('reload');
+  expect(tell.mock.calls).toEqual([['课程身份已变更，请重新进入教室']]);
 });
 
 test('teachers see the guide until they close it, and the drive knows about their phone', () => {

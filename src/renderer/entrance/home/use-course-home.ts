@@ -60,7 +60,16 @@ export function useCourseHome() {
     } else fileDish.value?.reloadFileList();
   }
 
+  /** A class ends while this window is hidden, which can take longer than a notice stays. */
+  let hasNewRole = false;
+
+  function tellOfNewRole(): void {
+    hasNewRole = false;
+    toast.warning(t('c_roleHasChange'));
+  }
+
   function onReload(): void {
+    if (hasNewRole) tellOfNewRole();
     if (LocalStore.getSingleData('updateEvent')) {
       // Reset the flag, so that the view opens only once.
       LocalStore.setData({ updateEvent: false });
@@ -79,7 +88,9 @@ export function useCourseHome() {
   }
 
   function updatedAssistantTip(): void {
-    toast.warning(t('c_roleHasChange'));
+    hasNewRole = true;
+    if (!ipc.getWindowInfo('entrance', 'isVisible')) return;
+    tellOfNewRole();
     refresh();
   }
 

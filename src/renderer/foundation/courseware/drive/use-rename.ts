@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { carryOut, failureText } from '../../http';
 import { t } from '../../language';
 import { toast } from '../../ui';
 import { editableName, renamed, type FileRow } from '../rows';
@@ -13,6 +14,13 @@ export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: 
   function close(): void {
     renamedKey.value = '';
     rename.value = '';
+  }
+
+  /** Without an answer it is sent again: the same name twice does no harm. */
+  async function save(materialId: string, name: string): Promise<void> {
+    const send = () => service.renameFile(materialId, name);
+    const tellSilence = (failure: unknown) => void toast.warning(failureText(failure));
+    await carryOut<unknown>(send, () => send().then(() => true), tellSilence);
   }
 
   return {
@@ -35,7 +43,7 @@ export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: 
       if (!text || text === editableName(fileName)) return close();
       isSaving.value = true;
       try {
-        await service.renameFile(materialId, renamed(fileName, text));
+        await save(materialId, renamed(fileName, text));
         await onRenamed();
       } catch {
         toast.error(t('renameFailedMsg'));
