@@ -120,7 +120,7 @@ export async function runProgram(name) {
   await import(pathToFileURL(join(root, dist, `${name}.js`)).href);
 }
 
-/** Whoever ends npm from outside ends only the shell between npm and this process with it. */
+/** Ends this process together with npm: a signal to npm from outside ends only npm and the shell that it runs. */
 export function endWithNpm() {
   const shell = process.ppid;
   const check = () => {

@@ -122,7 +122,7 @@ export async function openGroup(command, given, openMembers) {
   let platform;
   /** A client whose settings hold a login and a chosen lesson or live, with the window of its room. */
   async function openClient(member, index, settings, room) {
-    // Somebody else could not come.
+    // Another member has failed to start, so all are being ended.
     if (isEnding) throw new Error(`The ${member} comes too late`);
     const dataFolder = join(folder, member);
     mkdirSync(dataFolder);

@@ -43,7 +43,7 @@ const TEACHERS = {
       public_class_app_id: record.app_id,
       publicClass: JSON.stringify(record),
       real_user_id: record.user_id,
-      // Who is new to the room would first be shown around.
+      // Without them the room would begin with its tour for new teachers.
       liveroom_guide_index: 1,
       liveroom_show_updateGuide: 'connectOptimize',
     };

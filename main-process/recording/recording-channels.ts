@@ -10,7 +10,7 @@ export function recordingChannels(client: Client): ChannelPart {
   windows.on('closed', (page) => {
     if (page === 'bigClass') stopRecording(client);
   });
-  // Nobody uploads any more.
+  // The recording window is gone, so nothing is uploaded any more.
   for (const event of ['gone', 'closed'] as const) {
     windows.on(event, (page: PageName) => page === 'shareRecord' && recordingUpload.changed(false));
   }

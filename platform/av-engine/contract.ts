@@ -169,7 +169,7 @@ export interface AvEngine {
   /** With another view the picture moves there; null publishes without showing. */
   startLocalPreview(view: HTMLElement | null): void;
   stopLocalPreview(): void;
-  /** Also before the user publishes anything. */
+  /** May be called before the user publishes anything. */
   startRemoteView(userId: string, view: HTMLElement | null, streamType?: VideoStreamType): void;
   stopRemoteView(userId: string, streamType?: VideoStreamType): void;
   /** The user's sound, or the screen that a view shows, as it arrives: for recordings. */

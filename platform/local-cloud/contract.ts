@@ -107,7 +107,7 @@ export interface GroupTalk {
   passedOn(appId: string, message: WireMessage): void;
   /** A message that goes over both has two copies. */
   onMessage(listener: (appId: string, message: WireMessage) => void): void;
-  /** The same for classes, whose gateway has its own way to members whom IM doesn't reach. */
+  /** Like `onMessage` for classes, whose gateway reaches members whom IM doesn't reach. */
   onSaid(listener: (appId: string, message: WireMessage) => void): void;
 }
 

@@ -2,7 +2,7 @@ import { GRACE_MS } from '../signalling/wire';
 
 interface Pace {
   perSecond: number;
-  /** So many at once after a quiet time. */
+  /** Requests that are allowed at once after a quiet time. */
   burst: number;
 }
 

@@ -22,7 +22,7 @@ export class PageLock {
   private readonly refererHosts: string[];
   /** The page may be led away without its own doing, or its requests need changes. */
   private isAlwaysOn: boolean;
-  /** Until then the empty page of a new window may still be on its way. */
+  /** Whether the window's own page is there: before it the empty page of a new window may still be on its way. */
   private hasArrived = false;
 
   constructor(

@@ -11,7 +11,7 @@ interface TargetInfo {
 /** The browser's pages: each was ordered by address before it came, any other is closed at once. */
 export class Targets {
   private readonly accepted = new Set<string>();
-  /** Until they have closed: the browser tells of each several times. */
+  /** Targets that are being closed: the browser tells of each several times. */
   private readonly refused = new Set<string>();
   private readonly orders = new Map<string, (page: DevToolsSession | Promise<DevToolsSession>) => void>();
   private areHeld = false;

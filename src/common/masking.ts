@@ -63,7 +63,7 @@ export function maskSecrets(value: unknown): unknown {
   return mask(value, []);
 }
 
-/** The same as one text. */
+/** The masked value as one text. */
 export function maskedText(value: unknown): string {
   const masked = mask(value, []);
   return typeof masked === 'string' ? masked : (JSON.stringify(masked) ?? String(masked));

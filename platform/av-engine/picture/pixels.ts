@@ -13,7 +13,7 @@ export class Pixels {
   }
 }
 
-/** The same one while the size stays. */
+/** The given buffer as long as it has the right size, else a new one. */
 export const fitting = (pixels: Pixels | undefined, width: number, height: number): Pixels =>
   pixels?.width === width && pixels.height === height ? pixels : new Pixels(width, height);
 

@@ -30,7 +30,7 @@ export class PluginHost {
     setTimeout(() => this.plugins.has(id) && this.callback(id, 0, 'loaded'));
   }
 
-  /** Those in use are lost. */
+  /** Removes the plugins in use, which have failed. */
   fail(reason: string): void {
     const lost = [...this.plugins.values()].filter(({ enabled }) => enabled);
     for (const { id } of lost) this.plugins.delete(id);

@@ -50,7 +50,7 @@ export class Sender {
       try {
         await (before ? channel.update(copy, this.encodings) : this.start(copy));
       } finally {
-        // Also after a failure: each copy that runs keeps the camera on.
+        // The copy is stopped after a failure, too: each one that runs keeps the camera on.
         if (before && before.copy !== copy) before.copy.stop();
       }
     } catch (error) {

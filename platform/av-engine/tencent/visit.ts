@@ -91,7 +91,7 @@ export class Visit {
     this.incoming.clear();
     try {
       if (wasEntered) await client.exitRoom();
-      // Also breaks off an entry.
+      // `destroy` also breaks off an entry that is under way.
       client.destroy();
       await this.joining;
     } catch (error) {

@@ -76,7 +76,7 @@ export class SdkSession {
     }
   }
 
-  /** Until this resolves, the SDK gives out the same object again. */
+  /** Wait for it before a new login: until it resolves, the SDK gives out the same object again. */
   async close(): Promise<void> {
     this.isClosed = true;
     clearInterval(this.reconnectTimer);

@@ -15,7 +15,7 @@ export class Connection {
 
   constructor(
     private readonly socket: WebSocket,
-    /** Where it comes from. */
+    /** Network address of the client. */
     readonly address: string,
     private readonly handle: (text: string) => void,
   ) {

@@ -26,7 +26,7 @@ function bitmapHead(width: number, height: number): Buffer {
 
 /** An area of the screen in its own pixels; undefined where there is no X server that shows the desktop. */
 export async function takeX11Picture({ x, y, width, height }: Bounds): Promise<Buffer | undefined> {
-  // There the X server knows its own programs only.
+  // Under Wayland the X server sees only its own programs.
   if (process.env.WAYLAND_DISPLAY) return undefined;
   const connection = await XConnection.open();
   if (!connection) return undefined;

@@ -38,7 +38,7 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
 
   /** A history that is on its way may still have these. */
   const takenBack = new Set<string>();
-  /** By teachers, or by whoever has written it. */
+  /** A teacher may take back every message, a viewer only his own. */
   const isTakenBack = ({ id, author }: TalkLine) => takenBack.has(id) || takenBack.has(`${id} ${author}`);
 
   async function readHistory(isComplete = false): Promise<void> {

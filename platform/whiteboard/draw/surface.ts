@@ -93,7 +93,7 @@ export class Surface {
     }));
   }
 
-  /** The other way, within the container. */
+  /** From a point of the board to its place within the container. */
   placeOf({ x, y }: Point): Point {
     const sheet = this.sheet.getBoundingClientRect();
     const host = this.host.getBoundingClientRect();

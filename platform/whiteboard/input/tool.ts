@@ -63,6 +63,6 @@ export interface Tool {
   up?(at: PointerStep): void;
   /** Before another tool or page: finish or cancel an unfinished input. */
   leave?(): void;
-  /** Others have changed elements of the shown board. */
+  /** Called when other members have changed elements of the shown board. */
   follow?(): void;
 }

@@ -17,7 +17,7 @@ const MediaStatus = {
 
 /** Largest difference to the common position before a player seeks. */
 const TOLERANCE_SECONDS = 0.8;
-/** Then loading counts as failed: rooms cover the board until they get a status. */
+/** Loading counts as failed by then: rooms cover the board until they get a status. */
 const ANSWER_MS = 30_000;
 
 export interface PlayerOptions {

@@ -14,7 +14,7 @@ export interface HistoryAccess {
 const ANSWER_MS = 4000;
 /** The board of a long lesson takes a while on a slow line. */
 const LONGEST_ANSWER_MS = 60_000;
-/** Then a break of the network has swallowed the request. */
+/** Without an answer by then a break of the network has swallowed the request. */
 const STORING_MS = 10_000;
 /** Records of this time are written in one request. */
 const PAUSE_MS = 150;

@@ -28,7 +28,7 @@ app
   .use(createPage<PublicClassPage>({ ipc: publicClassIpc, services }))
   .mount('#app');
 
-/** Whoever has set the client up for a cloud that isn't there must see that, not an empty window. */
+/** A client that is set up for a missing cloud must say so, instead of showing an empty window. */
 async function openRooms(): Promise<AvPlatform> {
   try {
     const platform = await openCloud(publicClassIpc).createAvPlatform();

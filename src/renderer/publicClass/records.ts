@@ -3,7 +3,7 @@ import { numbersOf } from '@common/wire-numbers';
 
 /** Records of a live, with their wire names. What counts, switches or names a state is read as a number. */
 
-/** What the live room knows of itself and of the asking teacher. */
+/** The live's room, and in it the teacher who asks. */
 export interface RoomInfo {
   app_id: string;
   alive_id: string;
@@ -22,7 +22,7 @@ export interface RoomInfo {
   /** 1 while the live is sent to its viewers. */
   push_state: number;
   white_board: { task_id: string; push_state: number; user_id: string };
-  /** Who presents; empty while nobody does. */
+  /** Id of the teacher who presents; empty while nobody does. */
   main_teacher: string;
   main_user_id: string;
   /** Several teachers on one stage, under a host. */
@@ -200,7 +200,7 @@ export interface CoursewareInUse {
 
 export const readCourseware = numbersOf<CoursewareInUse>('page_count', 'active_page');
 
-/** Who shows the whiteboard, and which page. */
+/** The teacher who shows the whiteboard, and its page. */
 export interface WhiteboardUse {
   active: number;
   activePage: number;

@@ -44,7 +44,7 @@ export function takeBack(studio: Studio, id: string): ChatRecord | undefined {
   return record;
 }
 
-/** Once: its author saves it as well, perhaps after it was taken back. */
+/** Keeps a message once: its author saves it as well, perhaps after it was taken back. */
 export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord): void {
   if (studio.taken_back?.includes(record.comment_id)) return;
   if (studio.chat.some(({ comment_id }) => comment_id === record.comment_id)) return;

@@ -112,7 +112,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
 
     '_alive/client/change_lecturer': (request) => {
       const { live, studio, me } = studios.caller(request);
-      // It may come late, when another teacher presents by now.
+      // The request may come late, when another teacher presents by now.
       if (presenter(live, studio) === me) studio.main_user_id = me;
       return {};
     },

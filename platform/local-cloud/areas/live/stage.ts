@@ -51,7 +51,7 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
       const userId = request.text('user_id') || me;
       const place = placeOf(caller, userId);
       if (!place && userId !== me) throw noRight('该成员不在台上', 'This member is not on stage');
-      // Somebody else may know an older state, and nobody is seen or heard without his own word.
+      // Only a member himself may switch his devices on: others may know an older state.
       const isAllowed = (now: Flag | undefined) => userId === me || now === 1;
       const devices = {
         camera_on: isAllowed(place?.camera_on) ? device(request.text('camera_on')) : 0,

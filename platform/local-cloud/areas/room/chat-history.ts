@@ -61,7 +61,7 @@ function quoteIn(chat: ChatRow[], author: string, { srcId, srcUserId, srcUserNam
   };
 }
 
-/** Once: it may come over two roads, and its author stores it as well. */
+/** Keeps a message once: it may come over IM and over the gateway, and its author stores it as well. */
 export function keepMessage({ chat }: Room, { user_id, user_name, avatar }: Member, said: Said): void {
   if (chat.some(({ id }) => id === said.id)) return;
   chat.push({

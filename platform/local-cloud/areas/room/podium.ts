@@ -82,7 +82,7 @@ export function podiumRoutes(access: Access): Routes {
     'manage/qv.big_class.student_board.state_new': (request) => {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('user_id'));
-      // It would cover the board of everybody who enters from now on.
+      // A student's video would cover the board of everybody who enters from now on.
       if (request.text('state') === '1' && caller.role === 1) throw noRight();
       // Two commands may have crossed: a member off the podium has no picture to show.
       if (request.text('state') === '1' && member.role !== 0 && !member.on_platform) {

@@ -69,7 +69,7 @@ export function sharingRoutes(access: Access): Routes {
     'tools/qv.big_class.tools.cache': (request) => {
       const action = request.text('action');
       if (action === '1') return access.caller(request).room.toolCache;
-      // Where all teachers see a tool is no student's choice.
+      // Only teachers and assistants may place a tool for all of them.
       const { room } = access.staff(request);
       if (action === '0') room.toolCache[kindOf(request)] = request.text('cache_data');
       else delete room.toolCache[kindOf(request)];

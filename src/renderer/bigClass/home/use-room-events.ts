@@ -29,7 +29,7 @@ export function useRoomEvents() {
       root.commit('setPlannedEnd', { toStart: beforeTime, toEnd: endTime });
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
-    // There may be fewer places on the podium now. Whoever has lost his learns it from the list.
+    // There may be fewer places on the podium now: the list tells which members have lost theirs.
     void user.getOperateAuthUserList(true);
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
     // The store may still have the times of the entry, which would set the countdown back.

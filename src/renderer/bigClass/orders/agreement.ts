@@ -58,7 +58,7 @@ interface OwnOrder {
   begunAt: number;
   /** Infinity while the server has not answered. */
   endedAt: number;
-  /** Some may have heard otherwise, though the latest order is what the server holds. */
+  /** Some members may have heard another order than the latest, which the server holds. */
   isDoubtful: boolean;
 }
 

@@ -78,7 +78,7 @@ export function usePodiumPlaces(services: PodiumServices) {
   async function move(asked: Member, flag: Flag): Promise<boolean> {
     // Pressed twice, or a colleague was faster.
     if (useClassGlobalModule().onPlatformUserIdList.includes(asked.user_id) === Boolean(flag)) return true;
-    // His rights may have changed since he was asked for.
+    // The member's rights may have changed since the teacher's press.
     const userInfo = findMember(useUsersModule().users, asked.user_id) ?? asked;
     try {
       if (!flag) await storePlace(userInfo, 0);

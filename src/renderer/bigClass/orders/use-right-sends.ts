@@ -133,11 +133,11 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
       apply(message);
       const userId = message.data.userInfo?.user_id ?? EVERYBODY;
       const store = () => stores[kind]!(message);
-      // Whoever has got a newer one before it has dropped it.
+      // Receivers drop an order that reaches them after a newer one.
       const isLate = steadyNow() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
       void agreement.during(RIGHTS[kind], userId, store, isLate);
     }),
-    // Some may have heard it all the same.
+    // Some members may have received the order although its sending failed.
     quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>
       agreement.doubt(RIGHTS[kind], data.userInfo?.user_id ?? EVERYBODY),
     ),

@@ -27,7 +27,7 @@ import { LocalStore, SystemInfo } from '@foundation/settings';
 import { ownId, postForLesson } from './lesson-commands';
 import { getUserInfoByKey } from './own-record';
 
-/** Set by whoever reloads the page on purpose: the server then gives its fresh data. */
+/** Set before the page is reloaded on purpose: the server then gives its fresh data. */
 export const RELOADED_KEY = 'isReloaded';
 const ASK_AGAIN_MS = 3000;
 

@@ -20,8 +20,8 @@ export function sendOrder({ quorvoMsg }: Messages, data: ShareOrder, userId?: st
 }
 
 /**
- * One after the other: whoever isn't named only learns that there is a share. The last message is the one
- * that isn't full, an empty one if need be.
+ * Tells the room of the share, and the students who are named in it that they take part. A long list goes out in
+ * several messages; the last is the one that isn't full, an empty one if need be.
  */
 export function sendLaunch(
   services: Messages,

@@ -21,7 +21,7 @@ interface WatchingEvents {
   end(): void;
 }
 
-/** Shows the screen of whoever shares one. */
+/** Shows the screen that another member shares. */
 export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEvents) {
   const { services } = useClassroom();
   const { quorvoTrtc } = services;

@@ -43,9 +43,9 @@ function keepOpenedAreas(tools: ReturnType<typeof useToolsModule>): void {
 }
 
 /**
- * Removes old lines in the first pause between messages, so that no line moves while it is read, and at the
- * latest after `TRIM_PATIENCE_MS`. Whoever has scrolled up keeps them until the next message that comes while
- * he is back at the end.
+ * Removes old lines in the first pause between messages, so that no line moves while it is read, and at the latest
+ * after `TRIM_PATIENCE_MS`. For a reader who has scrolled up they stay until the next message that comes while he
+ * is back at the end.
  */
 export function trimChat(chat: ReturnType<typeof useStudentModule>, isReading = () => false): void {
   let burstStart: number | undefined;

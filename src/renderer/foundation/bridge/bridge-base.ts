@@ -52,7 +52,7 @@ export class BridgeBase {
     return window.shell.sendSync(channel, ...values) as RequestsToMain[Channel]['answer'];
   }
 
-  /** The same without blocking the page. */
+  /** Like `sendSync`, without blocking the page. */
   ask<Channel extends RequestChannel>(
     channel: Channel,
     ...values: RequestsToMain[Channel]['values']
@@ -123,7 +123,7 @@ export class BridgeBase {
     return this.request('captureSources').filter(({ type }) => type === 1);
   }
 
-  /** Those of the fields that this section of the current environment defines. */
+  /** The given fields, as far as this section of the current environment defines them. */
   getConfig<Field extends keyof ServerSettings>(
     section: ServerSection,
     ...fields: Field[]

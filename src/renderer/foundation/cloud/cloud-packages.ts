@@ -14,8 +14,9 @@ function readPackage(source: string): string | undefined {
 }
 
 /**
- * The clouds' SDKs are built already and larger than all pages together, so they stand in the build as they
- * are. One that npm could not install fails whoever chooses its cloud, not the build.
+ * The clouds' SDKs are built already and larger than all pages together, so they stand in the build as they are.
+ * Without a package that npm could not install the build succeeds; only a client that is set up for its cloud
+ * fails.
  */
 export const cloudPackages = (names: string[]): Plugin => ({
   name: 'cloud-packages',

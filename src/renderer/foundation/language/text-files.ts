@@ -64,7 +64,9 @@ const textFiles: Plugin = {
   },
 };
 
-/** What isn't built has no such script, as in tests: there the module of the page's texts holds all of them. */
+/**
+ * In tests and with `--watch` pages aren't built and have no such script: there the module itself holds all texts.
+ */
 const allTexts: Plugin = {
   name: 'all-texts',
   apply: 'serve',

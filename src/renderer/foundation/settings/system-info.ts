@@ -42,7 +42,7 @@ export const SystemInfo = {
     };
   },
 
-  /** For whoever looks again and again: the page goes on meanwhile. */
+  /** For repeated readings: it doesn't block the page, as `getSystemInformation` does. */
   async askMemRate(): Promise<number> {
     return memRateOf((await window.shell.ask('systemInfo')) as SystemFigures);
   },

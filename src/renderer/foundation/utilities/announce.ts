@@ -22,7 +22,7 @@ function createLine(): HTMLElement {
 export function announce(text: string): void {
   line ??= createLine();
   newest = text;
-  // They hear only what changes in a line that is there already.
+  // Screen readers read only changes of a line that is there already.
   pending ??= setTimeout(() => {
     pending = undefined;
     line!.textContent = newest;

@@ -1,6 +1,9 @@
 import { onScopeDispose } from 'vue';
 
-/** What `on` and `registerIpcEvent` return: a view or composable listens as long as it lives. */
+/**
+ * Ends subscriptions with the view or composable that made them. `stops` are what `on` and `registerIpcEvent`
+ * return.
+ */
 export function endWithScope(...stops: (() => void)[]): void {
   onScopeDispose(() => stops.forEach((stop) => stop()));
 }

@@ -4,7 +4,10 @@ import { shallowRef } from 'vue';
 const soundOf = shallowRef((name: string) => name);
 let dictionary: Promise<void> | undefined;
 
-/** For whoever needs the final order at once; sorted lists of a view follow by themselves. */
+/**
+ * Loads the dictionary. Await it where the final order is needed at once; a view's sorted lists follow by
+ * themselves.
+ */
 export function loadSounds(): Promise<void> {
   return (dictionary ??= import('pinyin-pro').then(({ pinyin }) => {
     const known = new Map<string, string>();

@@ -1,4 +1,4 @@
-/** What this client gives to the picture that the viewers see. */
+/** This teacher's part of the picture that viewers get. */
 export const MixModes = {
   empty: 0,
   camera: 1,
@@ -11,7 +11,7 @@ export const MixModes = {
 } as const;
 export type MixMode = keyof typeof MixModes;
 
-/** What this teacher looks at, in the middle of the room. */
+/** The view in the middle of this teacher's room; viewers may see another one. */
 export type UiMode = 'camera' | 'course' | 'board' | 'screen';
 
 export const BoardStates = { notReady: 0, retry: 1, success: 2, fail: 4 } as const;

@@ -17,7 +17,7 @@ export const ANSWER_SHOWN_S = 4;
 export const GUEST_GONE_S = 30;
 /** An accepted guest whose picture hasn't come by then has failed. */
 export const JOINED_WITHIN_S = 15;
-/** Whoever enters has everybody load the list once more when his own client has settled. */
+/** After its entry a client waits this long, then has everybody load the list of members once more. */
 export const SETTLED_MS = 3000;
 /** Viewers come and go by the dozen: the list of teachers is loaded once for all of them. */
 export const CROWD_PAUSE_MS = 5000;

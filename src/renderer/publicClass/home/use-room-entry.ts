@@ -80,7 +80,7 @@ export function useRoomEntry() {
     await services.stage.comeBack().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   }
 
-  // It may notice a break only when that is over, and then takes him out who is back.
+  // The server may notice a break only when it is over, and then removes a teacher who is back already.
   watchDebounced(
     () => teachers.isReadyOnlineList && !isListed() && !useStatusBarModule().singleTick,
     (isForgotten) => void (isForgotten && !serviceNotReadyFlag.value && findBack()),

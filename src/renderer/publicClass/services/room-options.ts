@@ -1,7 +1,7 @@
 import type { RoomInfo } from '../records';
 import { ownUserId, useRoomModule } from '../store';
 
-/** Who and where this client is; filled from the room's record at the entry. */
+/** This client's user and its room; filled from the room's record at the entry. */
 export interface RoomOptions {
   userId: string;
   userType: number;

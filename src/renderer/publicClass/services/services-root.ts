@@ -103,7 +103,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.quorvoTim.on('tim_sdk_kicked_out', () => this.giveWay());
   }
 
-  /** Who and where this client is; known once the room has been entered. */
+  /** This client's user and its room; known once the room has been entered. */
   get roomOptions(): RoomOptions {
     if (!this.options) throw new Error('The live has not been entered yet');
     return this.options;

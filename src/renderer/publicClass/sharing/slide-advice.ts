@@ -8,7 +8,7 @@ function storageKey(): `slideTips-${string}` {
   return `slideTips-${unionId || bUserId || 'visitor'}`;
 }
 
-/** Until the teacher wants to hear no more of it. */
+/** Advises to show slides in full screen, until the teacher wants no more of this advice. */
 export function adviseFullScreen(windowName: string): void {
   const key = storageKey();
   if (LocalStore.getData(key)[key] || !isSlide(windowName, SystemInfo.isMac())) return;

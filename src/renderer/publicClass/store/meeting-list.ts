@@ -107,7 +107,7 @@ export const useMeetingListModule = defineStore('meetingList', {
         ticker = undefined;
       }
     },
-    /** Once a second. */
+    /** Called once a second. */
     updateTimer() {
       this.stageTimers = linkTimes();
       for (const id of Object.keys(this.countdownTimers)) {

@@ -5,7 +5,7 @@ const NO_LIMIT = -1;
 
 /** Open questions to a teacher of a round table, or by him. */
 type TeacherQuestion = 'inviting' | 'appling' | 'beInviting' | 'joining';
-/** Their results. */
+/** How such a question has ended. */
 export type TeacherResult =
   | 'refuse'
   | 'otherRefuse'

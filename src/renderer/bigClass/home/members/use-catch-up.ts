@@ -69,7 +69,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   }
 
   async function ask() {
-    // It also tells the server that this member is here.
+    // The request also tells the server that this member is here.
     const [{ self: own }] = await Promise.all([user.getEntryInfo(), courseManage.getPlatformNumber()]);
     const askedAt = steadyNow();
     return { own, askedAt, list: await user.getUserList() };

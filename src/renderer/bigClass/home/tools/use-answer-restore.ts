@@ -96,7 +96,7 @@ export function useAnswerRestore() {
   });
 
   function release(question: Question, opener = ''): void {
-    // It was said again for those who have entered since.
+    // The teacher's client repeats the question for members who have entered since.
     if (machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id) return;
     report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
     const started = { ...question, startTime: steadyNow(), responseUserList: [] };

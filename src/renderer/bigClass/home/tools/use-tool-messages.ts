@@ -45,7 +45,7 @@ export function useToolMessages(): void {
         setKey(Tools.RESPONDER, data.key);
         setOpener(Tools.RESPONDER, data.userId);
       } else if (data.action === 'end') {
-        // It was closed at the same moment: the next race would begin with this result.
+        // The race was closed at the same moment: the next one would begin with this result.
         if (!tools.responder.isOpen) return;
         const { userId: resultUserId, userName: resultUserName } = data;
         tools.commit('updateResponder', { isEnd: true, resultUserId, resultUserName });

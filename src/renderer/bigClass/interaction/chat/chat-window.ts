@@ -22,7 +22,7 @@ function textOf(value: unknown): string {
 /** A quote stands in the data of a rich message and nowhere else. */
 const NO_QUOTE = { srcId: undefined, srcContent: undefined, srcUserName: undefined, srcUserId: undefined };
 
-/** A message of the room as the discussion keeps it. What it carries was written by another client. */
+/** A message of the room as the discussion keeps it, with its texts made safe: another client wrote them. */
 export function toDiscussMessage(message: ChatMessage): DiscussMessage {
   if (message.type === Kinds.TEXT_MSG) {
     return { ...message, ...NO_QUOTE, data: undefined, content: escapeText(textOf(message.content)) };

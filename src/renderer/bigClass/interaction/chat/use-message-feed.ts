@@ -80,7 +80,7 @@ export function useMessageFeed(): void {
   /** The store keeps the own messages, and the history. */
   const knownIds = () => new Set([...heard.keys(), ...chat.discussMsgList.map(({ realId }) => realId)]);
   let hasEntered = false;
-  /** Since the room was left, until the missed messages are there. */
+  /** Ids of the messages known when the room was left, until the missed ones are there. */
   let knownBefore: Set<string> | undefined;
   const hasFailed = ref(false);
 
@@ -110,7 +110,7 @@ export function useMessageFeed(): void {
     knownBefore = undefined;
     try {
       const { missed } = await loadMissedMessages(chatLog, before);
-      // Some have come by themselves, perhaps on the other channel.
+      // Some of the missed messages have arrived by themselves, perhaps on the other channel.
       const known = knownIds();
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
       hasFailed.value = false;

@@ -26,7 +26,7 @@ function centreOf(userId: string): RewardFlight['target'] {
   return { x: Math.round(box.left + box.width / 2), y: Math.round(box.top + box.height / 2) };
 }
 
-/** The same at every client. */
+/** The id of a reward's change, which every client derives alike. */
 const changeIdOf = ({ userId, realId }: RewardMessage): string => `${userId} ${realId}`;
 
 /** Rewards that are given and taken: everybody sees them, and the giver's client stores the new count. */

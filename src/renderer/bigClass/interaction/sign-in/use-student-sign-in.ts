@@ -53,7 +53,7 @@ export function useStudentSignIn() {
     const { createUserId } = state.value;
     const sign = () => ToolService.signAttendance(key, userId, createUserId);
     try {
-      // It counts once, however often it is sent.
+      // The server counts a sign-in once, however often it is sent.
       await carryOut(sign, sign, tellSilence);
       toast.success(t('l_attendanceSuccess'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });

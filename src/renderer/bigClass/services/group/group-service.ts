@@ -165,7 +165,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     }
   }
 
-  /** Never rejects: whoever closes the class goes on. */
+  /** Never rejects: a failed logout must not stop the closing of the class. */
   async logout(): Promise<void> {
     this.hasLeft = true;
     clearTimeout(this.retryTimer);
@@ -209,7 +209,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     return { to: this.roomId, conversationType: 'CONV_GROUP' } as const;
   }
 
-  /** Resolves with nothing when the service refuses; whoever sends decides on another try. */
+  /** Resolves with nothing when the service refuses; the caller decides on another try. */
   sendGroupMsg(message: ImMessage) {
     return this.client().sendMessage(message).catch(reportRefusal);
   }

@@ -30,9 +30,9 @@ function contradictsList(message: Message, sender: MemberRecord, isMuted: () => 
 }
 
 /**
- * Checks each message against its sender's record in the members' list, which also gives the sender's name. Whoever
- * isn't there yet, or does what the list doesn't allow, is looked up at the server first. `isMuted`: all students
- * have been muted.
+ * Checks each message against its sender's record in the members' list, which also gives the sender's name. A
+ * sender who isn't in the list yet, or who does what it doesn't allow, is looked up at the server first. `isMuted`:
+ * all students have been muted.
  */
 export function createSenderCheck(lookUps: MemberLookUps, isMuted: () => boolean): MessageCheck {
   const judge = (message: Message, sender: MemberRecord | undefined): boolean => {

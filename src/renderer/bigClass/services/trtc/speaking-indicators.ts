@@ -17,7 +17,7 @@ interface Speaking {
 
 /** Shows on the tiles of the room who is speaking: how loud by an icon, who by a border. */
 export class SpeakingIndicators {
-  /** Those who were loud lately. */
+  /** Members who were loud lately, by their ids. */
   private readonly speaking = new Map<string, Speaking>();
   private nextReport: ReturnType<typeof setTimeout> | undefined;
 

@@ -41,7 +41,7 @@ export function receivedOrders({ picker, turn, selection }: MultiShareParts, par
     switch({ puppetId = '', prePuppetId, controllerId, reSelect }) {
       if (passesOver(controllerId)) return;
       const before = prePuppetId || share.getCurrentSharingUserId;
-      // Also for whoever missed the beginning.
+      // A client that has missed the launch joins the share by this message.
       if (share.getMultiSharePerspectiveFollow || isOwn(puppetId)) part.follow(controllerId);
       part.setPuppet(puppetId);
       if (!reSelect && isOwn(before)) {

@@ -34,7 +34,7 @@ export function sentOrders(
 
     switch({ puppetId = '', controllerId }) {
       if (part.isOutranked(controllerId)) return;
-      // Also when the launch itself has failed: the others follow the switch.
+      // The others join the share by this message even if they have missed the launch, so this client must, too.
       part.follow(controllerId);
       part.setPuppet(puppetId);
       const member = findMember(useUsersModule().users, puppetId);

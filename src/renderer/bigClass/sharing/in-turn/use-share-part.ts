@@ -39,7 +39,10 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
 
   let unsaved: Partial<StoredSharing> = {};
 
-  /** For whoever enters later: in the order of the changes, and again until it has arrived. */
+  /**
+   * Stores the share's state for members who enter later: in the order of the changes, and again until it has
+   * arrived.
+   */
   function record(fields: Partial<StoredSharing>): void {
     const changes = { ...unsaved, ...fields };
     unsaved = changes;

@@ -52,7 +52,7 @@ export function useOwnShare(events: OwnShareEvents) {
     () => !holdsSingle(),
   );
 
-  /** Also a capture that is still being chosen. */
+  /** Ends the own share, and a choice of a screen that is still open. */
   function stop(): void {
     forgetChoice();
     if (isCaptured()) release();

@@ -52,7 +52,10 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     services.quorvoBoard?.board.refresh();
   }
 
-  /** `isLate`: whoever has waited in vain hears of it at once, while the file is loaded again. */
+  /**
+   * `isLate`: the user has waited in vain already, so he may reload at once, while the file is loaded again by
+   * itself.
+   */
   function fail(fileId: string, record: unknown, isLate = false): void {
     log(record);
     failures = { fileId, count: fileId === failures.fileId ? failures.count + 1 : 1 };

@@ -48,7 +48,10 @@ export class BoardPictures {
     return this.auth.getOwnBoardAuth && !this.root.afterClass;
   }
 
-  /** It was taken away. Without the network nobody may draw, but the right comes back with it. */
+  /**
+   * Whether a teacher has taken the right to draw away. During a break of the network nobody may draw, but that
+   * ends with it.
+   */
   private get hasLostRight(): boolean {
     return !this.mayDraw && this.network.online;
   }

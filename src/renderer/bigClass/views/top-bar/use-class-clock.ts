@@ -107,7 +107,7 @@ export function useClassClock() {
     /** Seconds. */
     rangeTime,
     timeText: computed(() => clockText(rangeTime.value)),
-    /** Until the class can be begun: half an hour before its planned start. */
+    /** Time until the class can be begun, half an hour before its planned start. */
     beforeClassTimeText: computed(() => clockText(rangeTime.value - HALF_HOUR_SECONDS)),
     isOverTime: computed(() => root.inClass && courseManage.getOverTime() < rangeTime.value),
     showLateStatus: computed(() => isWaiting.value && waiting.value === 'toEnd' && user.isStaff()),

@@ -93,7 +93,7 @@ export const memberActions = {
   offlineUser({ userId, ...change }: { userId: string } & MemberChange): void {
     useClassGlobalModule().commit('REMOVE_ONLINE_USER_ID', userId);
     syncUser(userId, change as MemberChange);
-    // His places stay his at the server, until somebody needs them.
+    // The server keeps the places of a member who has left until somebody else needs them.
     forgetChanges(userId);
   },
 

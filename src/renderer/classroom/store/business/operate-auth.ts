@@ -40,7 +40,7 @@ export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAu
       return { list: membersOf(list), mode };
     },
     getNewOnlineList: membersOnline,
-    /** Those on the podium first. */
+    /** Members who are online, those on the podium first. */
     getNewOnlineAndOnPlatformList: () => [
       ...membersOf(useClassGlobalModule().onPlatformUserIdList).filter(
         (one) => withStudentRole(one) && one.is_online,

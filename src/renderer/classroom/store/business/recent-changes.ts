@@ -38,7 +38,7 @@ export function forgetChanges(userId: string): void {
   ownChanges().set(keyOf(userId, FORGOTTEN), steadyNow());
 }
 
-/** The same of everybody. */
+/** Forgets the changes of all members before this time. */
 export function forgetChangesBefore(time: number): void {
   for (const [key, changedAt] of ownChanges()) if (changedAt < time) ownChanges().delete(key);
 }

@@ -12,7 +12,7 @@ export interface Attachment {
   fileHash: string;
   fileType: 'image' | 'video';
   previewImageUrl: string;
-  /** Until the upload has given its address. */
+  /** Whether the picture is still being uploaded. */
   isLoading: boolean;
   hasFailed: boolean;
   realUrl: string;

@@ -26,7 +26,7 @@ export interface ToastOptions {
 
 const DEFAULT_DURATION_MS = 3000;
 
-/** What the window shows now, oldest first. */
+/** All toasts on the screen, oldest first. */
 export const openToasts: Toast[] = shallowReactive([]);
 let lastNumber = 0;
 

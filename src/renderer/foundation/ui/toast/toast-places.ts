@@ -10,7 +10,7 @@ export const toastStart = ref(Infinity);
 /** Whether a toast stands over what is left of its place: half a title reads worse than none. */
 export function useCoveredByToast(element: Readonly<Ref<HTMLElement | null>>) {
   const { right, update } = useElementBounding(element);
-  // What stands beside it may have moved it.
+  // A toast narrows the elements beside it, which moves this one.
   watch(toastStart, update);
   return computed(() => toastStart.value < right.value);
 }

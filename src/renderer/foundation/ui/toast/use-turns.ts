@@ -1,7 +1,7 @@
 import { computed, watch, type Ref } from 'vue';
 import type { Toast } from './notice';
 
-/** Whoever saw a notice this long has read it; it needn't come back. */
+/** A notice that has been on the screen this long counts as read, and doesn't come back. */
 const READ_MS = 1500;
 
 /**

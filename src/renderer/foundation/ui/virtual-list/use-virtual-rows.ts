@@ -17,7 +17,7 @@ export interface VirtualRowsOptions<Row> {
   keyOf: (row: Row) => RowKey;
   /** Pixels that a row counts with until it is shown. Too many is better than too few: missing rows follow at once. */
   usualHeight?: number;
-  /** For chats: begins at the end, and whoever reads there sees new rows come. */
+  /** For chats: the list begins at its end, and follows new rows as long as the reader is there. */
   staysAtEnd?: boolean;
 }
 

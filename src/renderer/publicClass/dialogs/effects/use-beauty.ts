@@ -64,10 +64,10 @@ export function useBeauty() {
     const { isSingle, items, label } = group.value;
     selected.value = item?.id ?? '';
     report(`${label}-${item?.label ?? '无'}`);
-    // Those that go together change by their slider.
+    // Strengths that belong together are changed by their common slider.
     if (item && !isSingle) return;
     for (const { id } of items) {
-      // It may have come from the account.
+      // The strength may have come from the account.
       if (strengths.value[id]) remembered.value[id] = strengths.value[id];
       strengths.value[id] = 0;
     }

@@ -56,7 +56,10 @@ export const useChatStore = defineStore('liveChat', () => {
     for (const { id } of list.splice(from, count)) byId.delete(id);
   }
 
-  /** It was taken back: nobody answers it any more. One that only makes room can still be answered. */
+  /**
+   * Removes a message that was taken back: an answer to it can't be written any more. One that only makes room for
+   * others can still be answered.
+   */
   function removeFrom(list: ChatRow[], row: ChatRow): void {
     drop(list, list.indexOf(row), 1);
     if (replyTo.value?.id === row.id) replyTo.value = undefined;

@@ -124,7 +124,7 @@ export class Outbox {
     } catch (error) {
       const row = this.chat.find(id);
       if (error instanceof BlockedText) this.takeBack(id, message, error);
-      // It has come back from the room meanwhile: only the answer was lost.
+      // The message has come back from the room meanwhile: only the answer to its sending was lost.
       else if (row && !row.state) this.unsent.delete(id);
       else {
         setState('failed');

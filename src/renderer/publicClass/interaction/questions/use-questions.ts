@@ -41,7 +41,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   /** Nothing is missing at its end: what comes new belongs there. */
   const isComplete = ref(false);
   const isLoaded = ref(false);
-  /** Since the list was asked for, which may not hold it yet. */
+  /** Questions that have arrived since the list was asked for, which may not hold them yet. */
   let arrived: [row: ChatRow, isNew: boolean][] = [];
   /** Counts the lists: a later page belongs to one of them. */
   let list = 0;

@@ -60,10 +60,10 @@ export const connectCommands = {
   refuseApplyConnect: (userId: string) => connect('refuse_apply_connect', { ...me(), refuse_userid: userId }),
   interruptTeacherConnect: (userId: string) =>
     connect('interrupt_teacher_connect', { ...me(), interrupt_userid: userId }),
-  /** Those who apply. */
+  /** Students who apply for a connection. */
   getUserList: (page = 1, page_size = APPLICANTS_A_PAGE) =>
     connect<People<Applicant>>('user_list', { page, page_size }).then(readPeople(readApplicant)),
-  /** Those who are invited, connecting or linked. */
+  /** Students who are invited, connecting or connected. */
   getConnectingList: () => connect<People<CoHost>>('connecting_user_list').then(readPeople(readCoHost)),
 
   /** One student's connection; its `connect_state` is 0 without one. */

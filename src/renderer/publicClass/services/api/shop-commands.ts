@@ -118,7 +118,7 @@ export const shopCommands = {
 
   /** Temporary credentials of the file storage. */
   getUploadToken: () => postToShop<StorageToken>('uploader_file_auth', { app_id: ownLive().app_id }),
-  /** The same for the storage that some lives name instead. */
+  /** Credentials for the other storage, which some lives name. */
   getSts: () =>
     PublicClassHttp.post<{ AccessKeyId: string; AccessKeySecret: string; SecurityToken: string }>(
       'PCAlive/getSTS',

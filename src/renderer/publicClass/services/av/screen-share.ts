@@ -9,7 +9,7 @@ import { screenParams } from './encoders';
 const THUMBNAIL = { width: 200, height: 120, icon: 80 };
 /** The user has closed the browser's picker. */
 const NEVER_BEGAN = 2;
-/** Nothing takes its place in the viewers' picture, as after the browser's own button. */
+/** The share was ended, as by the browser's own button, and nothing takes its place in the viewers' picture. */
 const ALONE = 3;
 
 /** The own shared screen: chosen in the room, then in the browser's picker, and only then seen by others. */

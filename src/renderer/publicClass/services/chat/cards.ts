@@ -2,8 +2,8 @@ import type { LiveImService } from './im-service';
 import { messageId } from './records';
 
 /**
- * Gives messages their ids. What is sent again after a failure may have arrived already, and keeps its id: so
- * nobody reads it twice. `key` tells what is sent.
+ * Gives messages their ids. A message that is sent again after a failure keeps its id: it may have arrived already,
+ * and nobody reads it twice. `key` tells what is sent.
  */
 export function keepingIds() {
   const unsent = new Map<string, string>();

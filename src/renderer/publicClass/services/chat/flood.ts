@@ -7,7 +7,10 @@ const MOST_WAITING = 50;
 export class FloodGate<Item> {
   private waiting: Item[] = [];
   private timer: ReturnType<typeof setInterval> | undefined;
-  /** Until it has run dry: its last record is not to come seconds late. */
+  /**
+   * Whether all that waits is taken at each tick. It stays so until little comes: the last record isn't to be
+   * seconds late.
+   */
   private isFlood = false;
 
   constructor(private readonly take: (items: Item[]) => void) {}
@@ -23,7 +26,7 @@ export class FloodGate<Item> {
     }, PACE_MS);
   }
 
-  /** Without a pace. */
+  /** Takes all that waits at once. */
   releaseAll(): void {
     if (this.waiting.length > 0) this.take(this.waiting.splice(0));
   }

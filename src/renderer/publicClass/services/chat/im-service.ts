@@ -58,7 +58,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
   private waiting: (() => void)[] = [];
   private readonly underWay = new Set<Promise<unknown>>();
-  /** By the id of whoever claims to teach. */
+  /** Look-ups that are under way, by the ids of members who claim to teach. */
   private readonly looks = new Map<string, Promise<unknown>>();
 
   constructor(

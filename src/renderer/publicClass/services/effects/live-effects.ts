@@ -40,7 +40,7 @@ export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
     this.account = new AccountSettings(services);
   }
 
-  /** Once it is known what the shop may use. False: the chosen background is lost. */
+  /** Applies the teacher's effects once it is known what the shop may use. False: the chosen background is lost. */
   async start(): Promise<boolean> {
     const beauty = useBeautyModule();
     if (beauty.advancedBeauty) this.load();

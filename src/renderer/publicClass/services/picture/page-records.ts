@@ -32,8 +32,8 @@ export function isTold(load: () => Promise<unknown>, isWanted: () => boolean): P
 }
 
 /**
- * Who shows which page, as the server keeps it. Its records change one after another: an older order must not undo a
- * newer one.
+ * The server's records of which teacher shows which page. They are changed one after another: an older order must
+ * not undo a newer one.
  */
 export class PageRecords {
   private readonly inTurn = atMost(1);
@@ -122,7 +122,7 @@ export class PageRecords {
       await this.record({ fileId, index: board.shown.index });
       await this.load();
     } else if (useStatusBarModule().boardState === BoardStates.success) {
-      // His last client may have closed before the whiteboard's server heard of the page.
+      // The teacher's last client may have closed before the whiteboard's server heard of the page.
       board.showPage(page.fileId, page.index);
     }
   }

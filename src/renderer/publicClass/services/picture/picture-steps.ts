@@ -65,7 +65,7 @@ export class PictureSteps {
       const notice = { system_type: 0, system_action: 'tickTeacher', beforeClass: true } as const;
       await quorvoTim.sendSysIm({ ...notice, ...ownName() });
     } catch {
-      // The other teacher knows of nothing and goes on.
+      // The other teacher could not be told, so he goes on presenting.
       await stage.quit().catch(publicClassIpc.logFailure);
       throw new Error(pictureText('notTaken'));
     }

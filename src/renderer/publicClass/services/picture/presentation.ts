@@ -132,8 +132,6 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     return (this.running ??= this.run());
   }
 
-  /* Their outcome */
-
   /** A teacher off the stage of a round table presents nothing; nor does a client that another one has replaced. */
   private get isOut(): boolean {
     const { noStageInRoundTable } = useMulTeachersModule();

@@ -95,7 +95,7 @@ export const roomService = {
     ]);
   },
 
-  /** Who is in the room and on stage. */
+  /** Loads the members who are in the room and on stage. */
   async refreshOnlineUsers(): Promise<void> {
     const isNews = askTeachers();
     const list = await liveCommands.getOnlineTeacherList();

@@ -78,7 +78,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const room = useRoomModule();
     live.lessonState = LessonStates.IN_CLASS;
     room.theirLive = true;
-    // Until now it was the former presenter's stream.
+    // The stream that ran until now was the former presenter's.
     room.isStreaming = this.onAirSince > 0;
     LocalStore.setData({
       hadStartLive: { aliveId: room.roomInfo.alive_id, liveStartTime: Date.now() },
@@ -195,7 +195,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await this.start();
     // The live is taken over by now, whether or not the others can be told.
     await this.tellTakeOver();
-    // Until he heard of it, the other teacher laid out the picture, too.
+    // Until the other teacher heard of it, he laid out the picture, too.
     layouts.insist();
   }
 
@@ -250,7 +250,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { singleTick, beenTicked } = useStatusBarModule();
     const isPresenting = this.isPresenting();
     usePublicClassStore().lessonState = LessonStates.AFTER_CLASS;
-    // Another client goes on, or the room has never opened.
+    // Nothing is to be told or ended where another client of this teacher goes on, or where the room has never
+    // opened.
     if (singleTick || !useRoomModule().roomInfo.alive_id) return this.services.quorvoTrtc.exitRoom();
     // The teacher who has taken the live over presents something himself by now.
     const isHolding = !beenTicked && !this.isBrokenOff;

@@ -108,7 +108,7 @@ export class LiveStart {
     return outcome;
   }
 
-  /** Nobody stands behind the stream: should it come out later, it ends. */
+  /** Gives a failed start up: should its stream come out later, it is ended. */
   takeBack(): void {
     const { count } = this;
     const isWanted = () => count === this.count && !this.isOut();

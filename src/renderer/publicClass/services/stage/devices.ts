@@ -90,7 +90,7 @@ export class LiveStageDevices implements StageDevices {
 
   /** Two computers of one teacher don't correct each other without a pause. */
   private readonly correct = limitRate(async () => {
-    // The other computer goes on with the live.
+    // A client that has been replaced by another one of the same teacher leaves the report to it.
     if (!useStatusBarModule().singleTick) await this.report();
   }, SETTLED_MS);
 

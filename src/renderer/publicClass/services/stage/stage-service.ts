@@ -45,7 +45,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   readonly guest: LiveStageGuest;
   readonly students: LiveStageStudents;
   private readonly turns = new Turns();
-  /** Until he leaves himself, or the host ends it. */
+  /** Whether this teacher has been brought on stage, and neither left it himself nor was taken off by the host. */
   private belongsOnStage = false;
 
   constructor(private readonly services: Neighbours) {

@@ -110,7 +110,7 @@ export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
     if (this.find(key)?.state === 'failed') void this.run(key);
   }
 
-  /** Also ends a running one, but for what the library is just taking. */
+  /** Cancels an upload, also a running one, unless the library is just taking it. */
   cancel(key: string): void {
     if (this.find(key)?.state === 'saving') return;
     this.begun.get(key)?.cancelling.abort();

@@ -22,7 +22,7 @@ interface Tool {
   drawing?: Drawing;
   /** The shop's administrator switches it on for each live; the help has an article about it. */
   switch?: { field: keyof RoomInfo; article: string };
-  /** Until it has been opened once in this shop, it counts as new. */
+  /** The tool counts as new until it has been opened once in this shop; that is stored under this name. */
   newUntil?: 'vote' | 'quest' | 'livePreview';
   isOffered(): boolean;
   open(): void;

@@ -7,12 +7,12 @@ import { isOwn, ownUserId } from '../../store';
 const SPEAKING_LEVEL = 20;
 /** Levels come five times a second; the frame moves more calmly. */
 const REPORTS_A_CHANGE = 5;
-/** Nobody reports any more where the live goes on without this teacher. */
+/** Older levels count as silence: reports stop when this teacher has left a live that goes on. */
 const CHANGE_PATIENCE_MS = 2500;
 
 /** Steps of the level that can be seen. */
 const LEVEL_STEP = 10;
-/** Nobody reports the end of the last sound. */
+/** The end of a sound isn't reported: after this long without a new level it is over. */
 const REPORT_PATIENCE_MS = 600;
 
 /** How loud somebody is, from 0 to 100. */
@@ -27,7 +27,7 @@ export function useVoiceLevel(userId: string) {
   return computed(() => level.value);
 }
 
-/** Who speaks loudest, while several could. */
+/** The loudest speaker, while several members can speak. */
 export function useSpeaker() {
   const levels = refAutoReset<ReadonlyMap<string, number>>(new Map(), CHANGE_PATIENCE_MS);
   let reports = 0;

@@ -13,7 +13,7 @@ const HIGHEST_LOAD = 80;
 export function useProcessorLoad(): void {
   const { quorvoTrtc, effects } = usePublicClass().services;
   const live = usePublicClassStore();
-  // These carry the effects beside the processor.
+  // Apple's chips carry the effects beside the processor.
   if (SystemInfo.isAppleSilicon()) return;
   /** The first one still counts the entry into the room. */
   let loads: number[] = [];

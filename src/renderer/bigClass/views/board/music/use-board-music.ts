@@ -42,7 +42,7 @@ export function useBoardMusic() {
   const { info, state, position, follow, begin, forget: forgetProgress } = useMusicProgress();
   const volume = useMusicVolume(() => info.id);
 
-  /** In a row; the music is loaded again by itself, then whoever plays it decides. */
+  /** Failures in a row. After the first ones the music is loaded again by itself, after the last one it pauses. */
   let failures = 0;
 
   function fail(): void {

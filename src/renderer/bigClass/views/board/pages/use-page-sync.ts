@@ -99,8 +99,8 @@ export function usePageSync(list: PageList) {
   let isRestored = false;
 
   /**
-   * Where this member was when he left, or when his board failed. Who stayed may only have missed what was said
-   * during a break.
+   * Brings this member back to the pages where he left, or where his board failed. Where the board has stayed open,
+   * only changes during a short break can be missing.
    */
   function restore({ page_info }: BoardPages): void {
     const service = services.quorvoBoard;

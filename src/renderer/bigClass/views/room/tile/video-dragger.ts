@@ -4,8 +4,8 @@ import { Dragger, type Margins } from '../../../tool-window/dragger';
 const TOP_BAR_HEIGHT_PX = 48;
 
 /**
- * A member's video that is pulled about in the room. It only follows the pointer: whoever hears of the drop
- * decides where it stands afterwards.
+ * A member's video that is dragged about in the room. It only follows the pointer: the listener to the drop decides
+ * where it stands afterwards.
  */
 export class VideoDragger extends Dragger {
   constructor(tile: HTMLElement) {
