@@ -46,6 +46,16 @@ test('a client that must be updated keeps its update view, but not the about vie
   expect(update.closeIcon.value).toBe(true);
 });
 
+test('a start without a network learns of news as soon as there is one', async () => {
+  let answer: () => object = () => Promise.reject(SILENCE);
+  const { enter, store } = startEntrance({ 'client.check_version': () => answer() });
+  enter(useUpdate);
+  await vi.advanceTimersByTimeAsync(100);
+  answer = () => NEWS;
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(store).toMatchObject({ versionModalState: 'update', hasNewVersion: true });
+});
+
 test('a check that fails shows only to who has asked', async () => {
   const { store, update } = await start(Promise.reject(SILENCE));
   expect(store.versionModalState).toBe('');

@@ -1,7 +1,7 @@
 import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
 import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
-import { toast } from '@foundation/ui';
+import { toast, useRecovery } from '@foundation/ui';
 import { useEntrance } from '../page';
 import type { VersionNews } from '../services/updater-service';
 import { useEntranceStore } from '../store';
@@ -17,6 +17,8 @@ export function useUpdate() {
   const news = ref<VersionNews>();
   const isLoading = ref(true);
   const errText = ref('');
+  /** The start found no server: its check is made up for, since some versions must be updated. */
+  const isDue = ref(false);
   /** A mandatory update's view can't be closed; the about view always closes. */
   const closeIcon = computed(() => store.versionModalState === 'about' || news.value?.mode !== 'must');
   const isUpdateProgress = ref(false);
@@ -37,8 +39,10 @@ export function useUpdate() {
       const answer = await services.updater.checkVersion();
       news.value = answer;
       errText.value = '';
+      isDue.value = false;
       if (answer.version) tell(answer, isStart);
     } catch (error) {
+      isDue.value ||= isStart;
       errText.value = failureText(error, t('failObVInfo'));
     } finally {
       isLoading.value = false;
@@ -83,6 +87,10 @@ export function useUpdate() {
   onScopeDispose(ipc.registerIpcEvent('updateError', fail));
   onScopeDispose(() => clearTimeout(silence));
   onMounted(() => init(true));
+  useRecovery(
+    () => isDue.value,
+    () => init(true),
+  );
 
   return {
     news: computed(() => (news.value?.version ? news.value : undefined)),
