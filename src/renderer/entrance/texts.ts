@@ -13,6 +13,10 @@ export const entranceText = ownTexts({
     en: 'No connection to the server. You will be logged in when it is back.',
   },
   updateFailed: { zh: '更新失败，请稍后重试', en: 'The update failed, please try again later' },
+  updateLater: {
+    zh: '新版本已安装，下次启动时生效',
+    en: 'The new version is installed and will be used from the next start',
+  },
   rights: { zh: '版权所有', en: 'All rights reserved' },
   roomIsOpen: {
     zh: '还有一个教室或直播间开着，请先关闭它',

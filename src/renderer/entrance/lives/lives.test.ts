@@ -190,3 +190,19 @@ test.each([
   await wait();
   expect(dataShare.value?.totalTime).toBe(time);
 });
+
+test('the report that was asked for last is shown, however late the other one comes', async () => {
+  const { enter } = startEntrance({
+    [SWITCHES]: () => ({ elive_teacher_share_qrcode: { '*': 1 } }),
+    async [REPORT]({ alive_id }) {
+      if (alive_id === 'slow') await new Promise((done) => setTimeout(done, 1000));
+      return { title: alive_id };
+    },
+  });
+  const { dataShare, showDataShare } = enter(useDataReport);
+  await wait();
+  void showDataShare({ alive_id: 'slow', app_id: 'shop' });
+  void showDataShare({ alive_id: 'quick', app_id: 'shop' });
+  await wait(2000);
+  expect(dataShare.value?.title).toBe('quick');
+});

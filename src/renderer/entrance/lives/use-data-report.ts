@@ -3,6 +3,7 @@ import type { LiveRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { translator } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../page';
 import { rememberLive } from './use-live-enter';
 
@@ -18,8 +19,8 @@ export interface ShownReport {
   totalTime: string;
 }
 
-const durationText = (time = '00:00:00') =>
-  time
+const durationText = (time?: string | null) =>
+  (time || '00:00:00')
     .split(':')
     .map((figure, index) => figure + UNITS[translator.locale][index])
     .join('');
@@ -29,6 +30,7 @@ export function useDataReport() {
   const { ipc, services } = useEntrance();
   const isGrayDataShare = ref(false);
   const dataShare = shallowRef<ShownReport>();
+  const begin = latestOnly();
 
   const { load: loadSwitch } = useLoad(
     () => services.lesson.grayList({ [SWITCH]: ANY_SHOP }),
@@ -38,8 +40,10 @@ export function useDataReport() {
   async function showDataShare(live: Pick<LiveRecord, 'app_id' | 'alive_id'>): Promise<void> {
     if (!isGrayDataShare.value || !live.app_id || !live.alive_id) return;
     rememberLive(live);
+    const isLatest = begin();
     try {
       const report = await services.lesson.getTeacherDataReport(live.app_id, live.alive_id);
+      if (!isLatest()) return;
       dataShare.value = {
         qrUrl: report.qr_url,
         title: report.title,
@@ -47,7 +51,7 @@ export function useDataReport() {
         totalTime: durationText(report.total_time),
       };
     } catch (error) {
-      toast.error(failureText(error));
+      if (isLatest()) toast.error(failureText(error));
     }
   }
 

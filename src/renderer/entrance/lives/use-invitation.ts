@@ -4,7 +4,7 @@ import type { LiveRecord } from '@common/records';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
-import { hasRoom } from '../lessons/enter/open-room';
+import { hasRoom } from '../open-room';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 

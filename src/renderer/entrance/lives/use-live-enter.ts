@@ -5,7 +5,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { throttle } from '@foundation/utilities';
-import { openRoomWindow } from '../lessons/enter/open-room';
+import { openRoomWindow } from '../open-room';
 import { closeTips, showTips } from '../lessons/enter/tips';
 import { useEntrance } from '../page';
 import { entranceText } from '../texts';
@@ -38,7 +38,8 @@ export const miniProgramEvent = (live: LiveRecord) => ({
 
 /** Enters a live's room from the list. */
 export function useLiveEnter() {
-  const { ipc, services } = useEntrance();
+  const page = useEntrance();
+  const { ipc, services } = page;
   /** The live whose window is opening. */
   const enteringId = ref('');
   /** A vertical live that begins in the mini program. */
@@ -52,7 +53,7 @@ export function useLiveEnter() {
   async function enterPublicLiving(live: LiveRecord): Promise<void> {
     if (live.state === ENDED) return showTips(t('noReplay'));
     enteringId.value = live.alive_id;
-    const isOpened = await openRoomWindow(ipc, 'publicClass', RoleConstants.TEACHER, () => {
+    const isOpened = await openRoomWindow(page, 'publicClass', RoleConstants.TEACHER, () => {
       rememberLive(live);
       ipc.setLessonData('publicClass', live);
       markEntered(live);

@@ -65,18 +65,21 @@ test('a check that fails shows only to who has asked', async () => {
 });
 
 test.each([
-  ['fails', (receive: (channel: string) => void) => receive('updateError')],
-  ['falls silent', () => void vi.advanceTimersByTime(30_000)],
-])('an update that %s ends with a word', async (_name, end) => {
+  ['fails', 42, (receive: (channel: string) => void) => receive('updateError'), '更新失败，请稍后重试'],
+  ['falls silent', 42, () => void vi.advanceTimersByTime(30_000), '更新失败，请稍后重试'],
+  ['waits for a room', 100, () => void vi.advanceTimersByTime(30_000), '新版本已安装，下次启动时生效'],
+])('an update that %s ends with a word', async (_name, percent, end, word) => {
   const { store, update, shell } = await start(NEWS);
-  const said = vi.spyOn(toast, 'error');
+  const said = vi.fn();
+  vi.spyOn(toast, 'error').mockImplementation(said);
+  vi.spyOn(toast, 'success').mockImplementation(said);
   update.update();
   expect(shell.sent).toContainEqual({ to: 0, channel: 'checkForUpdate', values: ['http://feed'] });
   vi.advanceTimersByTime(29_000);
-  shell.receive('updateDownloadProgress', [42.7]);
+  shell.receive('updateDownloadProgress', [percent + 0.7]);
   vi.advanceTimersByTime(29_000);
-  expect([update.percentage.value, update.isUpdateProgress.value]).toEqual([42, true]);
+  expect([update.percentage.value, update.isUpdateProgress.value]).toEqual([percent, true]);
   end((channel) => shell.receive(channel));
   expect(store.versionModalState).toBe('');
-  expect(said.mock.calls).toEqual([['更新失败，请稍后重试']]);
+  expect(said.mock.calls).toEqual([[word]]);
 });

@@ -56,7 +56,9 @@ export function useUpdate() {
   }
 
   function fail(): void {
-    if (isUpdateProgress.value) toast.error(entranceText('updateFailed'));
+    // Complete, it would have restarted the client, unless a room is open.
+    if (isUpdateProgress.value && percentage.value === 100) toast.success(entranceText('updateLater'));
+    else if (isUpdateProgress.value) toast.error(entranceText('updateFailed'));
     close();
   }
 

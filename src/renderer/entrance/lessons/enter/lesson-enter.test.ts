@@ -20,8 +20,8 @@ const ACCOUNT = 'account.judge';
 const BEFORE_TIME = 'user.get_lesson_before_time';
 const minutes = (count: number) => ({ before_time: count * 60 });
 
-function start(records: LessonRecord[], answers: Answers = {}) {
-  const entrance = startEntrance(answers);
+function start(records: LessonRecord[], answers: Answers = {}, settings = {}) {
+  const entrance = startEntrance(answers, settings);
   const lesson = mergeLessonRoles(records)[0]!;
   const { enterClassRoom } = entrance.enter(() => useLessonEnter(() => lesson));
   return {
@@ -143,6 +143,14 @@ test('a weak machine is told of until the user has had enough', async () => {
   await vi.advanceTimersByTimeAsync(1000);
   expect(asked(DEVICE)).toHaveLength(2);
   expect(opened()).toBe(2);
+});
+
+test('a room keeps the role that it was opened with, whenever the account answers', async () => {
+  const { press, services, shell } = start([lessonRecord({ role: 2 })], {}, { role: 0 });
+  await press();
+  await vi.advanceTimersByTimeAsync(1000);
+  await services.user.getUserInfo();
+  expect(shell.settings.role).toBe(2);
 });
 
 test('a room keeps the lesson that it was opened for, on its way and while it is open', async () => {

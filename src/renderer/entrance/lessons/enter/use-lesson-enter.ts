@@ -9,7 +9,7 @@ import ChooseRoleDialog from './ChooseRoleDialog.vue';
 import { canIEnterClassRoom } from './device-check';
 import { refusalOf, withReplay } from './entry-gates';
 import { enterButtonType, type ListedLesson } from './lesson-records';
-import { openRoomWindow } from './open-room';
+import { openRoomWindow } from '../../open-room';
 import { closeTips, showTips } from './tips';
 import { useEarlyEntry } from './use-early-entry';
 
@@ -36,7 +36,7 @@ export function useLessonEnter(lesson: () => ListedLesson) {
   async function enterLiving(entered: ListedLesson): Promise<void> {
     const refusal = await refusalOf(entered, services.lesson);
     if (refusal) return showTips(refusal.text, refusal.kind);
-    const isOpened = await openRoomWindow(ipc, 'bigClass', entered.role, () => {
+    const isOpened = await openRoomWindow(page, 'bigClass', entered.role, () => {
       ipc.setLessonData('bigClass', entered);
       services.sensorsLog.sentLog(AnalyticsEventNames.ENTER_LESSON, {
         class_id: entered.id,

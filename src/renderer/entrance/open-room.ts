@@ -2,6 +2,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { RoleCode } from '@common/records';
 import type { EntranceIpc } from '@foundation/bridge';
+import type { EntrancePage } from './page';
 
 const ROOMS = ['bigClass', 'publicClass'] as const;
 const OPENING_DELAY_MS = 1000;
@@ -23,14 +24,14 @@ export const hasRoom = (ipc: EntranceIpc): boolean =>
  * the window opens. False, with nothing changed, while there is another room.
  */
 export async function openRoomWindow(
-  ipc: EntranceIpc,
+  { ipc, services }: EntrancePage,
   room: (typeof ROOMS)[number],
   role: RoleCode,
   storeRecord: () => void,
 ): Promise<boolean> {
   if (hasRoom(ipc)) return false;
   isOpening = true;
-  ipc.setClientRole(role);
+  services.user.switchRole(role);
   storeRecord();
   // Starts the browser's processes for camera and sound, which take long and which the room needs at once.
   navigator.mediaDevices?.enumerateDevices().catch(() => {});
