@@ -9,7 +9,7 @@ export type MessageHandlers = {
   ) => Promise<unknown> | void;
 };
 
-export type RequestHandlers = {
+type RequestHandlers = {
   [Channel in RequestChannel]?: (
     sender: ShellWindow,
     ...values: RequestsToMain[Channel]['values']

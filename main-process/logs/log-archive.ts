@@ -7,7 +7,7 @@ const USUAL_SPAN_DAYS = 7;
 /** The daily file in use carries this date, however long the client runs. */
 const STARTED = new Date();
 
-export interface LogSpan {
+interface LogSpan {
   /** Milliseconds within the newest day. */
   timeStamp: number;
   /** Earlier days to add. */

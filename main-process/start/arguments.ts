@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 
-export interface StartArguments {
+interface StartArguments {
   dataFolder?: string;
   /** Origin of the platform to use, or `OPERATOR`; without it one runs inside the client. */
   platform?: string;

@@ -4,7 +4,7 @@ import { WINDOW_SIZES } from '@common/window-sizes';
 import type { WindowOptions } from '@platform/shell/contract';
 import { SILENCE_PLAYER } from '../h5-preview/silence-player';
 
-export interface PageEntry {
+interface PageEntry {
   title: string;
   /** Options that this shell cannot follow stand here too; another may. */
   windowConfig: Omit<WindowOptions, 'title' | 'page'>;

@@ -4,7 +4,7 @@ import { LocalAvEngine } from './engine';
 import { Journal } from './journal';
 import type { MediaRoom, MediaRoomOptions } from './media-room';
 
-export interface AvPlatformOptions {
+interface AvPlatformOptions {
   host?: AvHost;
   /** Members without a camera or microphone get a drawn one. */
   hasDrawnDevices: boolean;

@@ -43,7 +43,7 @@ const PACES = {
   request: { perSecond: 200, burst: 2000 },
 } satisfies Record<string, Pace>;
 
-export type PaceName = keyof typeof PACES;
+type PaceName = keyof typeof PACES;
 
 /** Is used up by what happens and fills up again all the time. */
 export class Budget {

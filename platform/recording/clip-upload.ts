@@ -1,12 +1,12 @@
 import { wait } from '@common/wait';
 import { RECORDER_HEADERS, RECORDING_PATH } from './wire';
 
-export interface RecorderAccount {
+interface RecorderAccount {
   userId: string;
   userSig: string;
 }
 
-export interface ClipOptions {
+interface ClipOptions {
   /** "http://127.0.0.1:1234" */
   server: string;
   channelId: string;

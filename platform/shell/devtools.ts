@@ -1,6 +1,6 @@
 import type { Readable, Writable } from 'node:stream';
 
-export type DevToolsListener = (method: string, params: any) => void;
+type DevToolsListener = (method: string, params: any) => void;
 
 /** The browser stops reading for good at a command of 100 MB. */
 const LARGEST_COMMAND = 100_000_000;

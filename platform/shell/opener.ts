@@ -22,7 +22,7 @@ function opaqueColor(text: string): number {
   return Number.parseInt(color, 16);
 }
 
-export interface OpenerParts extends PageMakerParts {
+interface OpenerParts extends PageMakerParts {
   displays: Displays;
   /** Settles once the displays are known. */
   prepared: Promise<unknown>;

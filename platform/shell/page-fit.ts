@@ -15,7 +15,7 @@ function roomOn({ workArea, scaleFactor }: DisplayInfo, frame: FrameExtents): Bo
 }
 
 /** Left, right, top, bottom, in the display's own pixels. */
-export type FrameExtents = [number, number, number, number];
+type FrameExtents = [number, number, number, number];
 
 const within = (value: number, start: number, length: number, own: number) =>
   Math.min(Math.max(value, start), start + length - own);

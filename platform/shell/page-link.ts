@@ -8,7 +8,7 @@ const QUEUE_LIMIT = 100;
 const LAST_ANSWERS = 10;
 const NEXT_ANSWER_MS = 20;
 
-export interface PageLinkEvents {
+interface PageLinkEvents {
   message(head: MessageHead, valuesText: string): void;
   report(report: PageReport): void;
 }

@@ -20,7 +20,7 @@ export interface PageMakerParts {
 }
 
 /** A page that has not begun; `load` lets it once its session is configured. */
-export interface EmptyPage {
+interface EmptyPage {
   session: DevToolsSession;
   toolWindow: ToolWindow | undefined;
   load(): void;

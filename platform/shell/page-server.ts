@@ -25,7 +25,7 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-export interface PageServerOptions {
+interface PageServerOptions {
   pagesFolder: string;
   fileKey: string;
   policy: Pick<ShellPolicy, 'readableFolders' | 'contentPolicy'>;

@@ -46,7 +46,7 @@ const PERMISSIONS = [
   'idleDetection',
 ];
 
-export interface ShellParts {
+interface ShellParts {
   options: ShellStartOptions;
   windows: Map<number, BrowserWindow>;
   hub: MessageHub;

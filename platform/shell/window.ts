@@ -18,7 +18,7 @@ import { SizeRules } from './size-rules';
 import { WindowEmitter } from './window-emitter';
 import type { PageReport, PageView } from './wire';
 
-export interface WindowParts {
+interface WindowParts {
   pipe: DevToolsPipe;
   session: DevToolsSession;
   link: PageLink;

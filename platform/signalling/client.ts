@@ -21,7 +21,7 @@ export { SignallingError };
  */
 export type SignallingState = 'disconnected' | 'connecting' | 'connected' | 'replaced' | 'refused';
 
-export interface SignallingOptions {
+interface SignallingOptions {
   /** "ws://127.0.0.1:1234/local/av" */
   address: string;
   /** The handshake. Called for every connection, so that a renewed signature is used at once. */

@@ -15,7 +15,7 @@ import {
 const TOKEN_KEY = 'viewer';
 const RETRY_MS = 2000;
 
-export type LinkState = 'connecting' | 'connected' | 'lost' | 'replaced' | 'refused';
+type LinkState = 'connecting' | 'connected' | 'lost' | 'replaced' | 'refused';
 
 /** The page's line to the platform: who this viewer is, and what the live looks like now. */
 export function useLiveConnection(aliveId: string) {

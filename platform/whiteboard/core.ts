@@ -29,13 +29,13 @@ const PLACEMENTS_PER_ACTION = 36;
 /** Where a change comes from. Those of "history" raise no events. */
 export type Origin = 'own' | 'others' | 'history';
 
-export interface CoreHooks {
+interface CoreHooks {
   onChanges(changes: Change[], origin: Origin): void;
   onRecord(record: SyncRecord): void;
   onRefused(refusal: HistoryRefusal): void;
 }
 
-export interface ActOptions {
+interface ActOptions {
   boardId?: string;
   isShared?: boolean;
 }

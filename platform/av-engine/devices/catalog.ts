@@ -13,7 +13,7 @@ const DRAWN_DEVICES = [1, 2, 3];
 const ALIASES = ['default', 'communications'];
 const NO_DEVICE: DeviceRecord = { deviceId: '', deviceName: '' };
 
-export type DeviceListener = (deviceId: string, kind: DeviceKind, change: DeviceChange) => void;
+type DeviceListener = (deviceId: string, kind: DeviceKind, change: DeviceChange) => void;
 
 /** Drawn devices replace missing ones; their ids are recognised by a prefix. */
 export const isDrawn = (deviceId: string) => deviceId.startsWith(DRAWN_PREFIX);

@@ -12,7 +12,7 @@ export type CameraUser = 'preview' | 'test';
 const LINGER_MS = 300;
 const TEST_SIZE = { width: 640, height: 360 };
 
-export interface CameraOptions {
+interface CameraOptions {
   devices: DeviceCatalog;
   processor: PictureProcessor;
   label(): string;

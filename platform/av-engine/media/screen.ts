@@ -3,7 +3,7 @@ import { ENGINE_ERRORS, messageOf } from '../errors';
 import type { EngineEventHub } from '../events';
 import type { OutgoingTrack } from '../media-room';
 
-export interface ScreenOptions {
+interface ScreenOptions {
   events: EngineEventHub;
   /** Another picture, another sound, or none any more. */
   onPicture(): void;

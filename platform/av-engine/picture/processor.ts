@@ -5,7 +5,7 @@ import personAddress from '@mediapipe/selfie_segmentation/selfie_segmentation_la
 import PictureWorker from './worker?worker';
 import type { DrawOrder, ModelFiles, PictureEffects, PictureFailure, PictureOrder } from './messages';
 
-export interface MadePicture {
+interface MadePicture {
   track: MediaStreamTrack;
   stop(): void;
 }

@@ -3,7 +3,7 @@ import { withOpusParameters } from './opus';
 import type { Outgoing } from './outgoing';
 import { TrackSender } from './track-sender';
 
-export interface LinkOptions {
+interface LinkOptions {
   connection: number;
   certificates: RTCCertificate[];
   outgoing: Outgoing;

@@ -15,7 +15,7 @@ import type { Subscriptions } from './subscriptions';
 const CERTIFICATE_KEY: EcKeyGenParams = { name: 'ECDSA', namedCurve: 'P-256' };
 const NOTHING: PublishedState = { audio: 0, video: 0, sub: 0, music: 0 };
 
-export interface MembersOptions {
+interface MembersOptions {
   events: EngineEventHub;
   outgoing: Outgoing;
   subscriptions: Subscriptions;

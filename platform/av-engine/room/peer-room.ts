@@ -15,7 +15,7 @@ import { TrackRoom } from './track-room';
 /** An audio level that old belongs to sound that has ended. */
 const FRESH_MS = 500;
 
-export interface PeerRoomOptions extends MediaRoomOptions {
+interface PeerRoomOptions extends MediaRoomOptions {
   /** "http://127.0.0.1:1234" */
   address: string;
   journal: Journal;

@@ -17,7 +17,7 @@ import type { Outgoing } from './outgoing';
 /** Ignores short gaps, as when a picture moves to another view. */
 const GONE_AFTER_MS = 100;
 
-export interface RoomSessionOptions extends Omit<MediaRoomOptions, 'onTrack'> {
+interface RoomSessionOptions extends Omit<MediaRoomOptions, 'onTrack'> {
   /** "http://127.0.0.1:1234" */
   address: string;
   outgoing: Outgoing;

@@ -5,9 +5,9 @@ import { settling } from '../settling';
 import { openMicrophone, type MicrophoneSource, type SoundProcessing } from './microphone-source';
 import { SoundPath } from './sound-path';
 
-export type MicrophoneUser = 'room' | 'test';
+type MicrophoneUser = 'room' | 'test';
 
-export interface MicrophoneOptions {
+interface MicrophoneOptions {
   devices: DeviceCatalog;
   /** Sound can be sent, or no longer. */
   onSound(): void;

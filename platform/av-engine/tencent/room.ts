@@ -12,7 +12,7 @@ import { Visit } from './visit';
 /** Before a lost room is entered again. */
 const RETURN_PAUSE_MS = 2_000;
 
-export interface TencentRoomOptions extends MediaRoomOptions {
+interface TencentRoomOptions extends MediaRoomOptions {
   createClient(): RtcClient;
 }
 

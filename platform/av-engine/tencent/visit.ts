@@ -23,7 +23,7 @@ const CONNECTION_EVENTS: Record<string, 'onConnectionLost' | 'onTryToReconnect' 
 /** After these the SDK stays in the room: devices, decoders, a firewall that it still tries to pass. */
 const PASSING_ERRORS = [5308, 5309, 5501, 5507, 5508];
 
-export interface VisitOptions extends IncomingOptions, StageOptions {
+interface VisitOptions extends IncomingOptions, StageOptions {
   /** The room was entered before and lost: the others hear of the connection, not of an entry. */
   isReturn: boolean;
   /** The cloud has not let us in, or no longer does. */

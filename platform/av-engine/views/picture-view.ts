@@ -4,7 +4,7 @@ import type { RenderParams } from '../contract';
 /** The picture of each view: a view never holds two. */
 const occupants = new WeakMap<HTMLElement, PictureView>();
 
-export interface PictureViewOptions {
+interface PictureViewOptions {
   fillMode: VideoFillMode;
   /** After each start, once the view shows a picture. */
   onFirstPicture(width: number, height: number): void;

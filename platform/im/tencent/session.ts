@@ -10,7 +10,7 @@ const { EVENT, TYPES } = TencentCloudChat;
 const RECONNECT_MS = 2_000;
 const SILENT = 4;
 
-export interface SessionListener {
+interface SessionListener {
   received(messages: ImMessage[]): void;
   /** At each change. */
   connected(isConnected: boolean): void;

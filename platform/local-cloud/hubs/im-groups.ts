@@ -35,7 +35,7 @@ export class ImGroup {
   }
 }
 
-export interface GroupListener {
+interface GroupListener {
   joined(group: ImGroup, userId: string): void;
   /** The user's last connection in the group has ended for good; `hasLeft`: on purpose. */
   gone(appId: string, groupId: string, userId: string, hasLeft: boolean): void;

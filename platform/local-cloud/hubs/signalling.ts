@@ -32,7 +32,7 @@ export class SignallingRefusal extends Error {
 /** "left": logged out or closed; "broken": no reconnection in time; "replaced": by a newer client. */
 export type EndReason = 'left' | 'broken' | 'replaced';
 
-export interface SignallingService<State> {
+interface SignallingService<State> {
   /** "/local/av" */
   path: string;
   /** Name of the handshake, the first operation of every connection: "enter". */

@@ -42,7 +42,7 @@ export interface Block {
   data: Buffer;
 }
 
-export interface Track {
+interface Track {
   kind: TrackKind;
   number: number;
 }

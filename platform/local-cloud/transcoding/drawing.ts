@@ -75,7 +75,7 @@ export function wrapText(text: string, size: number, width: number): string[] {
   return lines;
 }
 
-export interface TextStyle {
+interface TextStyle {
   size: number;
   colour?: string;
   bold?: boolean;

@@ -11,7 +11,7 @@ const SLIDE_RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/re
 const FIRST_FREE_ID = 2_000_000_000;
 const SHAPES = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp'];
 
-export interface SpreadDeck {
+interface SpreadDeck {
   bytes: Uint8Array;
   /** Of the pages, in their order: "3" is the third slide that is shown, "3_1" shows it after its first click. */
   names: string[];

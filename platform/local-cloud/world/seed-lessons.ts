@@ -5,7 +5,7 @@ import { DEMO_COURSES } from './seed-courses';
 import { LAST_STUDENT } from './seed-people';
 
 /** Fields of a lesson that move with the clock each time the server starts; all others stay. */
-export type Schedule = Pick<
+type Schedule = Pick<
   Lesson,
   'start_at' | 'stop_at' | 'state' | 'actual_start_at' | 'play_url' | 'is_close_loop'
 >;
@@ -27,7 +27,7 @@ const people = (...rows: [role: RoleCode, ...keys: string[]][]): Lesson['people'
 
 const WHOLE_CLASS = people([0, 't1'], [2, 'a1'], [1, ...CLASS_MATES, 't2']);
 
-export interface SeedContext {
+interface SeedContext {
   now: number;
   replay: string;
   cover(subject: string, variant?: string): string;

@@ -5,7 +5,7 @@ import { ENTERPRISE, EQUIPPED_SHOP, SHOP } from './seed-people';
 type LiveRow = Pick<Live, 'title' | 'class_title' | 'start_at' | 'state'> &
   Partial<Omit<Live, 'lecturers'>> & { subject: string; lecturers?: string[] };
 
-export interface LiveContext {
+interface LiveContext {
   now: number;
   cover(subject: string, variant?: string): string;
 }

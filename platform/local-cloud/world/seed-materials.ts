@@ -7,7 +7,7 @@ type Row = [name: string, url: string, size: number, extra?: Partial<Material>];
 const MEGABYTE = 1024 * 1024;
 const OWNER = 'un_t1';
 
-export interface MaterialContext {
+interface MaterialContext {
   now: number;
   /** Address of a file that ships with the server. */
   sample(name: string): string;

@@ -3,7 +3,7 @@ import { seedCards, seedCoupons, seedGoods } from './seed-goods';
 import { picture } from './seed-people';
 import { emptyStudio, type ChatRecord, type LibraryItem, type Studio, type Viewer } from './studio-model';
 
-export interface StudioContext {
+interface StudioContext {
   now: number;
   origin: string;
   /** Address of a file that ships with the server. */

@@ -7,7 +7,7 @@ import { picture, seedPeople, seedShops } from './seed-people';
 import { fillRoom, gatherLargeClass } from './seed-room';
 import { addAudience, seedStudio } from './seed-studio';
 
-export interface SeedOptions {
+interface SeedOptions {
   now: number;
   origin: string;
   /** More than the fixed records, for somebody who looks around. */

@@ -5,7 +5,7 @@ import { MODEL_VERSION, type WorldData } from './model';
 /** Placeholder in the file for the server's address, since the port may change. */
 const ORIGIN_MARK = 'http://platform.invalid';
 
-export interface StateFile {
+interface StateFile {
   /** Data of the last run, if readable. */
   stored: WorldData | undefined;
   /** Unchanged data is not written again. False: what has changed since the last time could not be stored. */

@@ -29,7 +29,7 @@ export interface World {
   close(): Promise<void>;
 }
 
-export interface WorldOptions {
+interface WorldOptions {
   dataFolder: string;
   origin: string;
   now: () => number;

@@ -36,7 +36,7 @@ const TOKEN_HEADER = 'X-Shell-Token';
 
 type Messages = Pick<ShellPageApi, 'send' | 'sendSync' | 'ask' | 'sendTo' | 'on' | 'once' | 'off'>;
 
-export interface PageMessages extends Messages {
+interface PageMessages extends Messages {
   report(report: PageReport): void;
   /** Answers to requests that this page will begin with, by their channel. */
   takeAnswers(answers: Record<string, string>): void;

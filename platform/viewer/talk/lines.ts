@@ -3,7 +3,7 @@ import { parsedJson } from '@common/parsed-json';
 import type { KeptRecord } from '../wire';
 
 /** One message as the page shows it, whether it has just come or was kept. */
-export interface Line {
+interface Line {
   id: string;
   kind: number;
   author: string;

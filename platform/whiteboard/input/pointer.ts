@@ -1,7 +1,7 @@
 import type { Surface } from '../draw/surface';
 import type { Tool } from './tool';
 
-export interface PointerRules {
+interface PointerRules {
   tool(): Tool;
   /** Without the right to draw, tools get `hover` events only. */
   mayDraw(): boolean;

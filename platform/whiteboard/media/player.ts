@@ -20,7 +20,7 @@ const TOLERANCE_SECONDS = 0.8;
 /** Loading counts as failed by then: rooms cover the board until they get a status. */
 const ANSWER_MS = 30_000;
 
-export interface PlayerOptions {
+interface PlayerOptions {
   reports: FailureReports;
   /** Common playback state of the class. */
   media(): MediaState | undefined;

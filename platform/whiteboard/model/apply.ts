@@ -15,7 +15,7 @@ import { takePart } from './strokes';
 /** Estimated width of a letter relative to its size, for texts without a measured width. */
 const USUAL_LETTER_WIDTH = 0.5;
 
-export interface ApplyContext {
+interface ApplyContext {
   operator: string;
   boardId: string;
   stamp: Stamp;

@@ -49,7 +49,7 @@ export interface ShapeElement extends ElementBase {
   arrow: boolean;
 }
 
-export interface TextElement extends ElementBase {
+interface TextElement extends ElementBase {
   kind: 'text';
   text: string;
   /** Height of the letters on the grid. */
@@ -57,7 +57,7 @@ export interface TextElement extends ElementBase {
   color: string;
 }
 
-export interface PictureElement extends ElementBase {
+interface PictureElement extends ElementBase {
   kind: 'picture';
   url: string;
 }

@@ -38,13 +38,13 @@ export interface BoardFile {
   media?: MediaState;
 }
 
-export interface MusicElement {
+interface MusicElement {
   id: string;
   url: string;
   media?: MediaState;
 }
 
-export interface OutlineChange {
+interface OutlineChange {
   action: OutlineAction;
   boardId: string;
   stamp: Stamp;

@@ -11,7 +11,7 @@ interface Heard {
 }
 
 /** An element that its owner has told the others of and never stored. */
-export interface LostElement extends Pick<Heard, 'instance' | 'numbers'> {
+interface LostElement extends Pick<Heard, 'instance' | 'numbers'> {
   id: string;
   /** The history has the beginning of the stroke. */
   isPartlySaved: boolean;

@@ -8,7 +8,7 @@ import type { SubWindowName } from '@common/pages';
 import { startErrorMonitor } from '@foundation/reports';
 import { createPage, usePage, type Page } from '@foundation/page';
 
-export interface SubWindowPage extends Page {
+interface SubWindowPage extends Page {
   ipc: SubWindowIpc;
   /** This window's copy of the class's store. */
   services: StoreCopy;

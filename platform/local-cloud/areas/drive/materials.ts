@@ -15,7 +15,7 @@ export function dealState(material: Material, now: number): 0 | 1 | 2 | 3 {
   return material.page_count ? 2 : 1;
 }
 
-export function resultUrl(material: Material, origin: string): string {
+function resultUrl(material: Material, origin: string): string {
   const isSlides = ['ppt', 'pptx'].includes(suffixOf(material.url) || suffixOf(material.name));
   return `${origin}/local/pages/${material.id}/${isSlides ? 'h5/index.html' : 'picture/'}`;
 }

@@ -10,8 +10,8 @@ import type { LivePlace } from './viewers';
 const USUAL_QUALITY = { width: 1280, height: 720 };
 const USUAL_BACKGROUND = '#18191f';
 
-export type OwnState = Pick<ViewerState, 'silenced' | 'connection' | 'sign_in' | 'forms'>;
-export type SharedState = Omit<ViewerState, keyof OwnState | 'now'>;
+type OwnState = Pick<ViewerState, 'silenced' | 'connection' | 'sign_in' | 'forms'>;
+type SharedState = Omit<ViewerState, keyof OwnState | 'now'>;
 
 /** The state of a live as its viewers see it, without the talk. */
 export function createViewerStates(

@@ -7,7 +7,7 @@ import type { Caller, Access } from './access';
 
 const flag = (request: CloudRequest, name: string): Flag => (request.number(name) === 1 ? 1 : 0);
 
-export const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
+const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
   Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
 
 /** Why a student can't open his own microphone. */

@@ -71,7 +71,7 @@ interface Stored {
  * The client that gives an order makes sure that room and server hold the same afterwards: it reads the members'
  * list, and corrects what the room was told otherwise.
  */
-export class Agreement {
+class Agreement {
   private readonly latest: LatestOrders;
   private readonly orders = new Map<string, OwnOrder>();
   /** By member, when to look. */

@@ -11,7 +11,7 @@ import { isMember, podiumRoleOf, turnsOf, type Member, type PodiumServices } fro
 import type { useRights } from './rights';
 import { storedPlace } from './stored-place';
 
-export interface BoardChange {
+interface BoardChange {
   userInfo: Member;
   flag: Flag;
   onBoardDetail?: BoardPlacement & { dragAction?: DropTarget };

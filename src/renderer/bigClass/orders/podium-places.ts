@@ -20,7 +20,7 @@ import { isMember, podiumRoleOf, turnsOf, type Member, type PodiumServices } fro
 import { podiumText } from './texts';
 
 /** A member goes onto the podium (1) or off it (0). */
-export interface PodiumChange {
+interface PodiumChange {
   userInfo: Member;
   flag: Flag;
   stateType: 'on_platform';

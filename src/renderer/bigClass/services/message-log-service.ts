@@ -5,7 +5,7 @@ import { Turns } from '@foundation/utilities/turns';
 import { ownId, postForLesson } from './lesson-commands';
 
 /** A chat message as the server keeps it. */
-export interface SavedMessage {
+interface SavedMessage {
   id: string;
   /** 0 text, 2 with a picture. */
   contentType: 0 | 2;
@@ -17,7 +17,7 @@ export interface SavedMessage {
   atUserList?: string[];
 }
 
-export interface HistoryQuery {
+interface HistoryQuery {
   /** Older than the row with this number, else than this message. */
   id?: string | number;
   msgId?: string;

@@ -16,8 +16,8 @@ const FIELDS = {
 
 type Shorts = typeof FIELDS;
 type FieldOf<Name> = Name extends keyof Shorts ? Shorts[Name] : Name;
-export type OwnField = keyof Shorts | keyof OwnRecord;
-export type OwnValues<Name extends OwnField> = {
+type OwnField = keyof Shorts | keyof OwnRecord;
+type OwnValues<Name extends OwnField> = {
   [Key in Name]?: FieldOf<Key> extends keyof OwnRecord ? OwnRecord[FieldOf<Key>] : never;
 };
 

@@ -5,7 +5,7 @@ import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { ownId, postForLesson } from './lesson-commands';
 
 /** 0 closed, 1 open, 2 in use, 3 ended. */
-export type ToolState = 0 | 1 | 2 | 3;
+type ToolState = 0 | 1 | 2 | 3;
 
 interface Chosen {
   userId: string;
@@ -55,7 +55,7 @@ export interface StoredQuestion {
   list: { user_id: string; answer: string[]; is_right: Flag; time_used: number }[];
 }
 
-export interface SignInStart {
+interface SignInStart {
   exist: Flag;
   signin_num: number;
   /** Seconds. */

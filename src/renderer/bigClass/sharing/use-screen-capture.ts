@@ -25,7 +25,7 @@ import { useWatching } from './use-watching';
 
 const RECORDS_WRITTEN_MS = 1000;
 
-export interface CaptureEvents {
+interface CaptureEvents {
   startScreenCapture(mode: ShareMode): void;
   stopScreenCapture(): void;
   showHelper(): void;

@@ -37,7 +37,7 @@ export interface DraggerOptions {
   direction?: Axis;
 }
 
-export interface DraggerEvents {
+interface DraggerEvents {
   /** A listener may enable or disable the dragger here. */
   beforePointerDown: [event: PointerEvent];
   pointerDown: [event: PointerEvent];

@@ -3,7 +3,7 @@ import { bringToFront, registeredElements, registerLayer, removeLayer } from './
 import { Dragger, type DraggerOptions, type Edges } from './dragger';
 import { positionStorage } from './position-storage';
 
-export interface ToolDraggerOptions extends DraggerOptions {
+interface ToolDraggerOptions extends DraggerOptions {
   /** Keeps its place for the next opening in this lesson. */
   isRememberLocation?: boolean;
   /** It waits for this user's answer: no other window stands above it. */

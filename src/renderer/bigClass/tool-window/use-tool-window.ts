@@ -16,7 +16,7 @@ const MARGINS: Record<'staff' | 'student', Margins> = {
   student: { top: 5, left: 5, right: 5, bottom: 5 },
 };
 
-export interface ToolWindowOptions {
+interface ToolWindowOptions {
   /** Selector within the window; the whole window by default. */
   handle?: string;
   isRememberLocation?: boolean;

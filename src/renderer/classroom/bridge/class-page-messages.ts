@@ -39,7 +39,7 @@ export type ClassRequest =
     };
 
 /** The server's record of who is online. */
-export interface OnlineCount {
+interface OnlineCount {
   online_user_num: number;
   list: string[];
   online_gray?: Flag;

@@ -10,7 +10,7 @@ type Payload<Commit> = Commit extends (state: never, ...values: infer Values) =>
   : never;
 
 /** A module as pages see it: everything to read, and `commit` as the one way to write. */
-export type SharedStore<State, Getters, Commits, Actions> = DeepReadonly<State> & {
+type SharedStore<State, Getters, Commits, Actions> = DeepReadonly<State> & {
   readonly [Name in keyof Getters]: Getters[Name] extends (...values: never[]) => infer Value
     ? DeepReadonly<Value>
     : never;
@@ -18,7 +18,7 @@ export type SharedStore<State, Getters, Commits, Actions> = DeepReadonly<State> 
     commit<Name extends keyof Commits>(name: Name, ...payload: Payload<Commits[Name]>): void;
   };
 
-export interface SharedStoreDefinition<Path extends string, State, Getters, Commits, Actions> {
+interface SharedStoreDefinition<Path extends string, State, Getters, Commits, Actions> {
   (pinia?: Pinia): SharedStore<State, Getters, Commits, Actions>;
   readonly path: Path;
   readonly initialState: () => State;

@@ -16,7 +16,7 @@ export { runStoreEffects, trimChat } from './effects';
 export * from './members';
 export { mirrorToSubWindows } from './mirror/main-window';
 export { followBigClass, type StoreCopy } from './mirror/sub-window';
-export { onCommit, type CommitListener, type StateRequest } from './modules';
+export { onCommit, type StateRequest } from './modules';
 export * from './paths';
 export { useRootStore } from './root';
 export * from './shared/auth';

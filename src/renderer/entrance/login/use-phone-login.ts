@@ -7,7 +7,7 @@ import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
 
 export const PhoneLoginTypes = { SMS_CODE: 1, PASSWORD: 2 } as const;
-export type PhoneLoginType = (typeof PhoneLoginTypes)[keyof typeof PhoneLoginTypes];
+type PhoneLoginType = (typeof PhoneLoginTypes)[keyof typeof PhoneLoginTypes];
 
 /** Logging in with a phone number and either an SMS code or the password. */
 export function usePhoneLogin() {

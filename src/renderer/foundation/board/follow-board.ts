@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue';
 import type { BoardEventName, BoardEvents, Whiteboard } from '@platform/whiteboard';
 
 /** Services that make a room's board, and tell of each new one. */
-export interface BoardKeeper<Board> {
+interface BoardKeeper<Board> {
   quorvoBoard: Board | undefined;
   on(event: 'boardInitFinished', handler: () => void): () => void;
 }

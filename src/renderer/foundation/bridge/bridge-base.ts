@@ -31,7 +31,7 @@ const LOG_PREFIXES = {
   classOver: '【下课】----',
   publicClass: '【直播】----',
 } as const;
-export type LogTag = keyof typeof LOG_PREFIXES;
+type LogTag = keyof typeof LOG_PREFIXES;
 
 /**
  * Messages to and from the main process and other windows; pages use nothing else for it.

@@ -5,7 +5,7 @@ import { ObjectUploads, type UploadCallbacks, type UploadFile, type UploadSource
 import type { DriveSummary, ListedFiles, MaterialRecord } from './records';
 
 /** How a page reaches the storage and the drive. */
-export interface DriveSource extends UploadSource {
+interface DriveSource extends UploadSource {
   /** Adds who asks. */
   post<Answer>(command: string, fields: object): Promise<Answer>;
   /** Ids of the lesson to which files belong that are registered without a bound phone. */

@@ -1,6 +1,6 @@
 import { MaterialTypes, type MaterialType } from './kinds';
 
-export interface Measures {
+interface Measures {
   width?: number;
   height?: number;
   /** Seconds. */

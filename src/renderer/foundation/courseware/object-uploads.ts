@@ -25,7 +25,7 @@ export interface UploadCallbacks {
   error: (reason: unknown, isRepeated: boolean) => void;
 }
 
-export interface UploadOptions extends UploadCallbacks {
+interface UploadOptions extends UploadCallbacks {
   /** Below the folder of the user or shop; usually made of time and name. */
   key?: string;
   /** Waits for a lost connection, for minutes if need be. */

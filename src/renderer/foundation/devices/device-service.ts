@@ -22,7 +22,7 @@ export interface DeviceEvents {
   'test-speaker-volume': [volume: number];
 }
 
-export interface DeviceOptions {
+interface DeviceOptions {
   /** Whether the user wants the own picture as in a mirror, here and for the others. */
   isMirrored(): boolean;
   /** Told before the microphone is taken. */

@@ -25,7 +25,7 @@ export interface ConnectorData {
  * with the error of a request that got none.
  */
 export type EntryStep = 'gateConnected' | 'serverConnected' | 'entered' | 'refused' | 'failed';
-export type OnEntryStep = (step: EntryStep, detail?: unknown) => void;
+type OnEntryStep = (step: EntryStep, detail?: unknown) => void;
 
 interface EntryServer {
   code: number;

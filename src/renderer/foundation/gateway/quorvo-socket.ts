@@ -3,7 +3,7 @@ import { SocketEventEmitter } from './socket-event-emitter';
 import { SocketGatewayClient, type GatewayAddress } from './socket-gateway-client';
 
 /** Global object of the page: each of its clients has one connection, shared by all callers. */
-export interface QuorvoSocket {
+interface QuorvoSocket {
   EventEmitter: typeof SocketEventEmitter;
   /** Carries messages. */
   pomelo1: SocketGatewayClient;

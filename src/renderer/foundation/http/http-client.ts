@@ -8,7 +8,7 @@ import { randomId } from '../utilities/text';
 import { encodeForm } from '../utilities/form';
 import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http-failure';
 
-export interface HttpOptions {
+interface HttpOptions {
   /** Send through the main process instead of from the page. */
   isMainNet?: boolean;
   /** Off: every path includes its host. */

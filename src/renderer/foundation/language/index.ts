@@ -3,7 +3,7 @@ import { LocalStore } from '../settings/local-store';
 import texts from './page-texts';
 import { fill, translate, type Language, type TextKey, type TextValues } from './translator';
 
-export type { Language, TextKey, TextValues } from './translator';
+export type { Language, TextKey } from './translator';
 
 /** Constant for a window's lifetime: main opens the HTML of the stored language. */
 const locale: Language =

@@ -4,7 +4,7 @@ import { BridgeBase } from '../bridge/bridge-base';
 
 type Fields = Record<string, unknown>;
 
-export interface CaptureOptions {
+interface CaptureOptions {
   /** The source of the report: "manual exception", "manual data" … */
   logger?: string;
   extra?: Fields | (() => Fields);

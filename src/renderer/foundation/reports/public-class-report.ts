@@ -8,7 +8,7 @@ import { sendReport } from './report-form';
 
 const REPORT_KINDS = { client_error: 3, common_active: 4, network_active: 5 } as const;
 
-export interface PublicClassReport {
+interface PublicClassReport {
   key?: string;
   topic?: string;
   /** "network_active" adds system metrics. */

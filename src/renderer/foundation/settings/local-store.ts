@@ -7,7 +7,7 @@ import { mainCopy } from './main-copies';
  * known ones among all texts.
  */
 type KnownKey = keyof { [Key in keyof SettingsRecord as string extends Key ? never : Key]: true };
-export type SettingKey = KnownKey | (string & {});
+type SettingKey = KnownKey | (string & {});
 
 export type Settings<Key extends SettingKey> = { [Name in Key]?: SettingsRecord[Name] };
 

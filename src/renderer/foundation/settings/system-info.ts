@@ -1,6 +1,6 @@
 import type { SystemFigures } from '@common/channels';
 
-export interface SystemInformation {
+interface SystemInformation {
   cpuName: string;
   /** "2.40GHz" */
   cpuSpeed: string;

@@ -20,7 +20,7 @@ export { default as UiSelect } from './controls/UiSelect.vue';
 export { default as UiSlider } from './controls/UiSlider.vue';
 export { default as SwitchBtn } from './controls/SwitchBtn.vue';
 export { default as UiField } from './controls/UiField.vue';
-export { lengthBetween, matches, required, useForm, type Rule } from './controls/form';
+export { lengthBetween, matches, required, useForm } from './controls/form';
 export { useSubmit } from './loading/use-submit';
 
 export { default as UiTabs } from './display/UiTabs.vue';
@@ -41,7 +41,7 @@ export { useEndlessPages } from './loading/use-endless-pages';
 export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
-export { toast, setToastRelay, type ToastRelay } from './toast/toast';
+export { toast, setToastRelay } from './toast/toast';
 export type { Toast, ToastOptions } from './toast/notice';
 export { useCoveredByToast, useWidthBesideToast } from './toast/toast-places';
 export { default as ToastPlace } from './toast/ToastPlace.vue';
@@ -62,7 +62,7 @@ export type { GuideStep } from './guide/guide-step';
 export { default as WindowButtons } from './window-controls/WindowButtons.vue';
 export { useWindowPin } from './window-controls/use-window-pin';
 
-export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
+export { CountdownStatus, createCountdown } from './countdown';
 
 export { default as MediaTimeline } from './media/MediaTimeline.vue';
 export { default as Mp3Progress } from './media/Mp3Progress.vue';

@@ -39,7 +39,7 @@ const LAYERS = {
 } as const;
 
 type Layers = typeof LAYERS;
-export type Layer = keyof Layers;
+type Layer = keyof Layers;
 export type GlobalLayer = Layers['global'][number];
 
 /** z-index of a layer or of one of its sub-layers; undefined for names that the table lacks. */

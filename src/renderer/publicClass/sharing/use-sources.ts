@@ -8,7 +8,7 @@ import { usePublicClass } from '../page';
 
 const REFRESH_PAUSE_MS = 500;
 
-export interface NamedSource {
+interface NamedSource {
   source: ScreenSource;
   name: string;
 }

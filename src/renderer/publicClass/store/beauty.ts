@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 
 /** A virtual background that the teacher has uploaded. */
-export interface UploadedBackground {
+interface UploadedBackground {
   name: string;
   path: string;
   localPath: string | null;

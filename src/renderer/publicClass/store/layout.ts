@@ -7,7 +7,7 @@ const BESIDE_TOP = 395;
 const SHARED: Omit<Bounds, 'x'> = { y: 148, width: 1401, height: 784 };
 
 /** Camera box and shared stream of one layout. */
-export interface Layout {
+interface Layout {
   camera: Bounds;
   shared: Bounds;
 }

@@ -21,7 +21,7 @@ export type Choice =
 export const NEW_PAGE = 'new';
 
 /** The presentation beside the cameras and its presenter: none, once a page's presenter has gone. */
-export interface SeenPicture {
+interface SeenPicture {
   kind: SharedKind;
   userId: string;
 }

@@ -9,7 +9,7 @@ import { layoutOf } from './layout';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
 
-export interface MixPositions {
+interface MixPositions {
   cameraX: number;
   cameraY: number;
   cameraWidth: number;

@@ -78,7 +78,7 @@ setInterval(() => main.querySelector(':active, :disabled') || ask().then(show, (
 fit();`;
 
 /** Of all that are prepared, or of the one that a message has led to. */
-export interface ShownForm {
+interface ShownForm {
   form: PreparedForm;
   sent: SentForm | undefined;
 }

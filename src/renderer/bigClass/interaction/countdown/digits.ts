@@ -1,7 +1,7 @@
 /** The four digits of a time, "05:00", and how far each counts. */
 export const HIGHEST = [5, 9, 5, 9];
 
-export type Digits = [number, number, number, number];
+type Digits = [number, number, number, number];
 
 export function digitsOf(seconds: number): Digits {
   const left = Math.max(0, seconds);
@@ -9,7 +9,7 @@ export function digitsOf(seconds: number): Digits {
   return [Math.floor(minutes / 10), minutes % 10, Math.floor(rest / 10), rest % 10];
 }
 
-export const secondsOf = ([m1, m0, s1, s0]: Digits): number => 60 * (10 * m1 + m0) + 10 * s1 + s0;
+const secondsOf = ([m1, m0, s1, s0]: Digits): number => 60 * (10 * m1 + m0) + 10 * s1 + s0;
 
 /** One step up or down; behind the highest comes 0. */
 export function turn(seconds: number, position: number, step: 1 | -1): number {

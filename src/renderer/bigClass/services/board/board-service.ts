@@ -26,7 +26,7 @@ const ZOOM_STEP = 25;
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
 const FILE_EXISTS = 7;
 
-export interface FileReport {
+interface FileReport {
   fid: string;
   info: FileInfo | null;
   thumbUrls: string[];

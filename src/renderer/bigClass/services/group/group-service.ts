@@ -25,7 +25,7 @@ const LONGEST_RETRY_PAUSE_MS = 20_000;
 /** The join failed because the user is in the group already. */
 const ALREADY_JOINED = [10013, -12];
 
-export interface GroupEvents extends NoticeEvents {
+interface GroupEvents extends NoticeEvents {
   'txIm-enter-room': [entered: boolean];
   boardGroupJoined: [];
   joinGroup: [ownId: string];

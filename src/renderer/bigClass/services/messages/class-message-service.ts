@@ -29,7 +29,7 @@ import {
 } from './records';
 
 /** The part of the IM wrapper that this service uses. */
-export interface GroupChannel {
+interface GroupChannel {
   enterRoom(options: RoomOptions): unknown;
   createTextMsg(text: string): ImMessage;
   createCustomMsg(message: { type: string; data: string; userId?: string }): ImMessage;
@@ -44,7 +44,7 @@ export interface GroupChannel {
 /** Decides whether a message may take effect, and corrects what its sender claims. False drops it. */
 export type MessageCheck = (message: TextMessage | CustomMessage) => boolean | Promise<boolean>;
 
-export type FailedMessage = CustomMessage | ClassMessage;
+type FailedMessage = CustomMessage | ClassMessage;
 
 /** IM is usually there by then; after this time the gateway goes ahead without it. */
 const IM_PATIENCE_MS = 3000;

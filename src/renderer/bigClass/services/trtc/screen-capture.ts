@@ -18,7 +18,7 @@ const WHOLE: RenderParams = {
   mirrorType: VideoMirrorType.TRTCVideoMirrorType_Disable,
 };
 
-export interface ScreenEvents {
+interface ScreenEvents {
   'start-subStream-view': [userId: string];
   'stop-subStream-view': [userId: string];
   /** The user has chosen; one of the engine's `CAPTURED`. */

@@ -10,7 +10,7 @@ interface AudioRequest {
   api: string;
   params: unknown;
 }
-export type AudioRequests = Record<string, AudioRequest>;
+type AudioRequests = Record<string, AudioRequest>;
 
 const FULL_PROCESSING = 100;
 

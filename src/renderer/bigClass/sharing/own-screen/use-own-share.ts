@@ -17,7 +17,7 @@ const STATUS_BAR = 'bigClassScreenShareStatusBar';
 const { captureEvents } = ScreenShareEnums;
 const ZOOM_TIP_MS = 2000;
 
-export interface OwnShareEvents {
+interface OwnShareEvents {
   startScreenCapture(mode: ShareMode): void;
   stopScreenCapture(): void;
 }

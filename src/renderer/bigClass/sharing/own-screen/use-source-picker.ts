@@ -19,7 +19,7 @@ const OFFLINE_TIP_MS = 10_000;
 /** Questions that a new choice makes pointless. */
 const OUTDATED_QUESTIONS = ['close-after-class', 'close-stop-screen-share', 'offlineConfirm'];
 
-export interface PickerEvents {
+interface PickerEvents {
   /** The chosen source is still there. */
   onChosen(mode: ShareMode): void;
   onRejected(): void;

@@ -6,7 +6,7 @@ import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 
-export type AllRight = typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
+type AllRight = typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
 
 const QUESTIONS: Record<AllRight, { on: TextKey; off: TextKey }> = {
   [Kinds.AUTH_BOARD_MSG]: { on: 'c_isCancelBrushAll', off: 'c_isAuthorizingBrushAll' },

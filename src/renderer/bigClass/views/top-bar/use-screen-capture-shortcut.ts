@@ -6,7 +6,7 @@ import type { ServicesRoot } from '../../services/services-root';
 import type { BigClassIpc } from '@classroom/bridge';
 
 /** The receiver of the picture: the board, or the message that is being written. */
-export type CaptureOrigin = 'board' | 'chat' | '';
+type CaptureOrigin = 'board' | 'chat' | '';
 
 let origin: CaptureOrigin = '';
 let isFollowing = false;

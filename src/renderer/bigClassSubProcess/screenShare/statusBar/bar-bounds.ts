@@ -12,7 +12,7 @@ const NARROW_CHARACTER = 7;
 export const LONG_TOASTS = { delayTipState: 98, resumeToastState: 50, handUpToastState: 50 } as const;
 export type LongToast = keyof typeof LONG_TOASTS;
 
-export interface BarContent {
+interface BarContent {
   isUnfolded: boolean;
   /** Text of a passing toast; "" without one. */
   toast: string;

@@ -34,7 +34,7 @@ export interface AnswerQuestion extends Choice {
 }
 
 /** The student's own: what is chosen, and once it is sent, how it went. */
-export interface OwnAnswer extends Choice {
+interface OwnAnswer extends Choice {
   selectItems: string[];
   hasAnswer: boolean;
   answerIsRight: boolean;

@@ -48,8 +48,8 @@ const noReward = () => ({
 });
 
 export type RandomSelect = ReturnType<typeof closedRandomSelect>;
-export type Responder = ReturnType<typeof closedResponder>;
-export type Attendance = ReturnType<typeof closedAttendance>;
+type Responder = ReturnType<typeof closedResponder>;
+type Attendance = ReturnType<typeof closedAttendance>;
 
 /** One field of a record and its value. */
 type FieldChange<Fields> = { [Key in keyof Fields]: { key: Key; value: Fields[Key] } }[keyof Fields];

@@ -7,7 +7,7 @@ import type { DriveService } from '../drive-service';
 
 const MOST_OF_A_NAME = 50;
 
-export interface DeletionOptions {
+interface DeletionOptions {
   service: Pick<DriveService, 'deleteFile' | 'getPersonalUploadedFiles'>;
   rows: Readonly<Ref<readonly FileRow[]>>;
   /** Ends unfinished ones. */

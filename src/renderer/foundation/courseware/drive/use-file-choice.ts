@@ -7,7 +7,7 @@ import { courseFileText } from '../texts';
 
 const MEGABYTE = 1024 * 1024;
 
-export interface FileChoiceOptions {
+interface FileChoiceOptions {
   /** Begins an upload, or says that the same file is on its way already. */
   start(file: File): Promise<boolean>;
   availableMegabytes(): number;

@@ -6,12 +6,12 @@ import type { UploadRecord } from '../upload-records';
 
 const WATCH_MS = 3_000;
 
-export interface FilePlace {
+interface FilePlace {
   page: number;
   keyword: string;
 }
 
-export interface FileListOptions {
+interface FileListOptions {
   pageSize: Readonly<Ref<number>>;
   isBindPhone: () => boolean;
   ask(place: FilePlace): Promise<ListedFiles>;

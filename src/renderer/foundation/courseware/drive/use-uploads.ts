@@ -17,7 +17,7 @@ const NEWEST_FILES = 50;
 /** Only files of a known kind are uploaded. */
 const typeOf = (file: File) => fileKindOf(file.name)!.type;
 
-export interface UploadOptions {
+interface UploadOptions {
   service: Pick<
     DriveService,
     | 'initCos'
@@ -164,5 +164,3 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     },
   };
 }
-
-export type Uploads = ReturnType<typeof useUploads>;

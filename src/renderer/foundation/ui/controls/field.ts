@@ -1,7 +1,7 @@
 import { inject, type InjectionKey, type Ref } from 'vue';
 
 /** A field's settings for the control inside it. */
-export interface FieldContext {
+interface FieldContext {
   id: string;
   /** Id of the error or hint below the control. */
   describedBy: Readonly<Ref<string | undefined>>;

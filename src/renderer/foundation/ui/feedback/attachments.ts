@@ -8,7 +8,7 @@ export type UploadFile = (
   callbacks: { success(address: string): void; error(reason: unknown): void },
 ) => unknown;
 
-export interface Attachment {
+interface Attachment {
   fileHash: string;
   fileType: 'image' | 'video';
   previewImageUrl: string;

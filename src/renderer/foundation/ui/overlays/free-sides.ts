@@ -6,7 +6,7 @@ const EDGE_PX = 8;
 const LEAST_PART = 2 / 3;
 
 /** Pixels that a dialog leaves free at both sides of the page. */
-export interface FreeSides {
+interface FreeSides {
   left: number;
   right: number;
 }

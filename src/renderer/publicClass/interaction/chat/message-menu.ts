@@ -35,7 +35,7 @@ export async function openMessageMenu(event: MouseEvent, row: ChatRow, services:
 }
 
 /** Actions of this teacher on a message; none for notices that clients send by themselves. */
-export function menuOf(row: ChatRow, services: LiveServices, isAuthorGone = false): MenuItem[] {
+function menuOf(row: ChatRow, services: LiveServices, isAuthorGone = false): MenuItem[] {
   if (row.state || row.blockedWords || isSystemNotice(row.text)) return [];
   const isOthersCard = row.isTeacher && !row.isOwn && !isWritten(row);
   if (isOthersCard) return [];

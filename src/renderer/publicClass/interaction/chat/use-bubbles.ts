@@ -20,7 +20,7 @@ const MOST_WAITING = 1000;
 const VERTICAL_TYPES = [1, 3];
 const OTHER_TYPES = [1, 2];
 
-export interface Bubble {
+interface Bubble {
   kind: number;
   text: string;
 }

@@ -1,7 +1,7 @@
 import type { TextKey } from '@foundation/language';
 import type { DraftPart } from '@foundation/chat';
 
-export const MOST_PICTURES = 5;
+const MOST_PICTURES = 5;
 export const LARGEST_PICTURE_BYTES = 10 * 1024 * 1024;
 const LONGEST_TEXT = 500;
 
@@ -17,7 +17,7 @@ export function segmentsOf(parts: readonly DraftPart[]): Segment[] {
   });
 }
 
-export interface Purpose {
+interface Purpose {
   isOnline: boolean;
   isQuestion: boolean;
   isReply: boolean;

@@ -5,7 +5,7 @@ import type { OnlineUser } from '../../records';
 import { isOwn, useMulTeachersModule, useRoomModule, useTimersModule } from '../../store';
 import { useGuestButtons } from '../../views/on-air/use-guest-buttons';
 
-export interface TeacherButton {
+interface TeacherButton {
   label: string;
   isMain?: boolean;
   /** Why it can't be pressed now. */

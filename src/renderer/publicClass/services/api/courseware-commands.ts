@@ -6,7 +6,7 @@ import { me, postToLive } from './posts';
 const MOST_COURSEWARES = 50;
 
 /** The server's record of the teacher who shows the whiteboard. */
-export interface StoredWhiteboardUse {
+interface StoredWhiteboardUse {
   active: number;
   username: string;
   active_page: number;

@@ -21,7 +21,7 @@ const plainly =
   <Answer = unknown>(buz_data: Fields = {}) =>
     postToShop<Answer>(command, { buz_data });
 
-export interface BlockedWords {
+interface BlockedWords {
   sensitive_word?: string[];
 }
 

@@ -13,7 +13,7 @@ import {
   type Fields,
 } from './posts';
 
-export interface ShareLinks {
+interface ShareLinks {
   page_url: string;
   short_page_url: string;
   little_program: string;

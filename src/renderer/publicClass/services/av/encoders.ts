@@ -3,7 +3,7 @@ import type { VideoEncoderParams } from '@platform/av-engine';
 
 const USUAL_FPS = 24;
 const HIGHEST_FPS = 30;
-export const HIGHEST_LEVEL = 3;
+const HIGHEST_LEVEL = 3;
 
 type Row = [bitrate: number, resolution: VideoResolution];
 const {

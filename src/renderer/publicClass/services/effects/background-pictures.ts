@@ -2,7 +2,7 @@ import { getFileExtension } from '@foundation/utilities/text';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
 
-export interface BackgroundPicture {
+interface BackgroundPicture {
   key: string;
   path: string;
   isOwn: boolean;

@@ -12,7 +12,7 @@ export interface BeautyItem {
   lutImg?: string;
 }
 
-export interface BeautyGroup {
+interface BeautyGroup {
   key: string;
   label: TextKey;
   /** One of its items takes the place of another. */

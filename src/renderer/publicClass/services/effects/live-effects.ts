@@ -18,7 +18,7 @@ export const BLURRED = 'falsification';
 const USUAL_LEVEL = 5;
 
 /** A picture can be lost, or take so long to come that another choice has replaced it. */
-export type BackgroundOutcome = 'shown' | 'lost' | 'replaced';
+type BackgroundOutcome = 'shown' | 'lost' | 'replaced';
 
 interface Neighbours extends AccountServices {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;

@@ -10,7 +10,7 @@ const API_REPORT = 2;
 const HAPPENED = 200;
 const COMMON = { page: 'alive_room', alive_type: 2, user_role: 1, client: 8, entry: 0, entry_type: 0 };
 
-export interface ApiReport {
+interface ApiReport {
   /** A path of the server, or the name of an event. */
   api_url: string;
   api_code?: number | string;

@@ -6,7 +6,7 @@ const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 64_000;
 
 /** Reports this client's share in the popularity of the live. */
-export type HeatEvent = 'teacher_in_heat' | 'comment_heat' | 'connect_heat' | 'share_heat';
+type HeatEvent = 'teacher_in_heat' | 'comment_heat' | 'connect_heat' | 'share_heat';
 type Counts = Partial<Record<HeatEvent, number>>;
 
 /** Shows the heat at once and tells the server in batches, further apart while it doesn't take them. */

@@ -24,7 +24,7 @@ interface Neighbours {
 }
 
 /** A leaving teacher's state. */
-export interface Farewell {
+interface Farewell {
   /** The live stops with him. */
   isPresenting: boolean;
   /** His share, or his pages, are still shown. */

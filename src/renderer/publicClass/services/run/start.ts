@@ -16,7 +16,7 @@ const LONGEST_PUSH_MS = 20_000;
 const PUSH_STATES: Record<number, PushOutcome> = { 0: 'notPushed', 1: 'pushed', 2: 'notPushed' };
 
 /** "pushed": viewers get a stream, and it has not been said whose. */
-export type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
+type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
 
 interface Neighbours {
   room: RoomService;

@@ -8,7 +8,7 @@ import { answerTime, hasFreePlace, isForMe, isNetworkGood } from './rules';
 import { stageText } from './texts';
 
 /** The own place on stage. */
-export interface OwnPlace {
+interface OwnPlace {
   join(): Promise<void>;
   quit(): Promise<void>;
   /** The host has taken it: what this teacher shows ends with it. */

@@ -2,7 +2,7 @@ import { LocalStore } from '@foundation/settings';
 import type { RoomInfo } from '../../records';
 
 /** Requests of a platform's page to the window around it, by `postMessage({ qvWebView, id, args })`. */
-export interface WebViewActions {
+interface WebViewActions {
   close(): void;
   setTitle(title: string): void;
   setSize(size: Partial<WebViewSize>): void;
@@ -10,7 +10,7 @@ export interface WebViewActions {
   baseInfo(): Partial<RoomInfo>;
 }
 
-export interface WebViewSize {
+interface WebViewSize {
   width: string;
   height: string;
 }

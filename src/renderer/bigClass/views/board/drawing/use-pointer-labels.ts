@@ -7,7 +7,7 @@ import { actionsOf, pointOf } from '../board-actions';
 import { isIndependent } from '../pages/page-records';
 import type { PageList } from '../pages/use-page-list';
 
-export interface PointerLabel {
+interface PointerLabel {
   /** Pixels within the board's element. */
   left: number;
   top: number;

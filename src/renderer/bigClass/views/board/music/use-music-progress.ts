@@ -12,7 +12,7 @@ export const MusicStatus = {
   WAITING: 9,
   PLAYING: 10,
 } as const;
-export type MusicState = 'loading' | 'playing' | 'paused';
+type MusicState = 'loading' | 'playing' | 'paused';
 
 const NO_MUSIC = { id: '', status: 0, progress: 0, duration: 0 };
 const BEGINNINGS: readonly number[] = [MusicStatus.ENDED, MusicStatus.LOADED, MusicStatus.WAITING];

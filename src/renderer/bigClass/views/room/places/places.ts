@@ -27,7 +27,7 @@ const FULL = 100;
  * Where a video stands, as it travels: percentages of the room (`left` …) and of its lower part (`x` …), both
  * without the bar, and of the board. Only the last is the same place in windows of different shapes.
  */
-export type DragData = Record<'w' | 'h' | 'x' | 'y' | keyof Rect, string> & {
+type DragData = Record<'w' | 'h' | 'x' | 'y' | keyof Rect, string> & {
   board: Record<keyof Rect, string>;
 };
 

@@ -13,7 +13,7 @@ import { fromDragData, gridCell, keepInside, type Rect, type RoomAreas } from '.
 const FULL_WIDTH = 6;
 const ROW = 9;
 
-export interface TileState {
+interface TileState {
   member: Readonly<MemberRecord>;
   /** On the board. */
   place?: Rect;
