@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { SignallingClient, SignallingError } from '@platform/signalling/client';
 import { ERROR_CODES } from '@platform/signalling/wire';
 import { isEnglish } from './texts';
@@ -22,13 +23,13 @@ export function useLiveConnection(aliveId: string) {
   const entry = shallowRef<ViewerEntry>();
   const state = shallowRef<ViewerState>();
   const link = ref<LinkState>('connecting');
-  const now = ref(Date.now());
+  const now = ref(steadyNow());
   const boardListeners = new Set<(record: string) => void>();
   let serverAhead = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   function take(news: StateNews): void {
-    serverAhead = news.now - Date.now();
+    serverAhead = news.now - steadyNow();
     now.value = news.now;
     state.value = { ...state.value, ...news } as ViewerState;
   }
@@ -74,7 +75,7 @@ export function useLiveConnection(aliveId: string) {
   }
   void open();
 
-  const clock = setInterval(() => (now.value = Date.now() + serverAhead), 1000);
+  const clock = setInterval(() => (now.value = steadyNow() + serverAhead), 1000);
   onScopeDispose(() => {
     clearTimeout(retry);
     clearInterval(clock);

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
@@ -168,18 +169,18 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   private async loadRoom(): Promise<RoomInfo> {
     const info = await this.askForRoom();
-    this.infoAnsweredAt = Date.now();
+    this.infoAnsweredAt = steadyNow();
     return info;
   }
 
   private async askForRoom(): Promise<RoomInfo> {
-    const end = Date.now() + LONGEST_LOAD_MS;
+    const end = steadyNow() + LONGEST_LOAD_MS;
     const ask = () => reportedStep('room_info', liveCommands.getRoundTableData());
     for (const pause of LOAD_PAUSES_MS) {
       try {
         return await ask();
       } catch (error) {
-        if (Date.now() > end) throw error;
+        if (steadyNow() > end) throw error;
         await wait(pause);
       }
     }

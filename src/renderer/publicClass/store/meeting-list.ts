@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import { steadyNow } from '@common/steady-time';
 import { ConnectStates, ConnectTypes } from '@common/live-messages';
 import type { Applicant, CoHost } from '../records';
 import { useMulTeachersModule } from './mul-teachers';
@@ -24,7 +25,7 @@ interface MeetingListState {
 
 const timeOf = (text: string | undefined) => (text ? Date.parse(text.replace(' ', 'T')) : Number.NaN);
 /** The lists carry the server's times. */
-const serverNow = () => Date.now() - useRoomModule().clockLead;
+const serverNow = () => steadyNow() - useRoomModule().clockLead;
 const secondsSince = (time: number) => Math.trunc((serverNow() - time) / 1000) || 0;
 const pickKeys = (record: Record<string, number>, ids: string[]) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => ids.includes(id)));

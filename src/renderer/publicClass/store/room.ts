@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import { steadyNow } from '@common/steady-time';
 import { LessonStates } from '@foundation/constants';
 import type { RoomInfo } from '../records';
 
@@ -106,7 +107,7 @@ export const useRoomModule = defineStore('room', {
   },
   actions: {
     /** `answeredAt`: when the server's answer came, by this computer's clock. */
-    setRoomInfo(record: Partial<RoomInfo>, answeredAt = Date.now()) {
+    setRoomInfo(record: Partial<RoomInfo>, answeredAt = steadyNow()) {
       this.roomInfo = record;
       this.isStreaming = this.streamPushing;
       this.roomEnd = record.alive_state_num === LessonStates.AFTER_CLASS;

@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import { steadyNow } from '@common/steady-time';
 import { ANSWER_SHOWN_S } from '../constants/times';
 
 const NO_LIMIT = -1;
@@ -65,12 +66,12 @@ export const useTimersModule = defineStore('timersModule', {
       if (!uid || !name) throw new Error('uid and name should not be empty.');
       const { left } = this.timerOf(uid);
       stop(uid, name);
-      const end = Date.now() + (countdown || ANSWER_SHOWN_S) * 1000;
+      const end = steadyNow() + (countdown || ANSWER_SHOWN_S) * 1000;
       left[name] = countdown || ANSWER_SHOWN_S;
       if (countdown === NO_LIMIT) return;
       // Counted from the clock: a page in the background ticks late.
       run(uid, name, () => {
-        left[name] = Math.max(0, Math.ceil((end - Date.now()) / 1000));
+        left[name] = Math.max(0, Math.ceil((end - steadyNow()) / 1000));
         if (left[name] > 0) return;
         stop(uid, name);
         callback?.();
@@ -78,9 +79,9 @@ export const useTimersModule = defineStore('timersModule', {
     },
     startLinkTimer(uid: string) {
       const timer = this.timerOf(uid);
-      const start = Date.now();
+      const start = steadyNow();
       timer.linkLasting = 0;
-      run(uid, LINK, () => (timer.linkLasting = Math.floor((Date.now() - start) / 1000)));
+      run(uid, LINK, () => (timer.linkLasting = Math.floor((steadyNow() - start) / 1000)));
     },
     stopLinkTimer(uid: string) {
       stop(uid, LINK);

@@ -1,5 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core';
 import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { t, type TextKey } from '@foundation/language';
 import { DraftField, type DraftPart } from '@foundation/chat';
 import { usePublicClass } from '../../page';
@@ -86,7 +87,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       needsReply: room.messageTabIndex === QUESTIONS_TAB,
     });
     if (refusal) {
-      if (segments.length > 0 || Date.now() - sentAt > SECOND_PRESS_MS) warn(t(refusal));
+      if (segments.length > 0 || steadyNow() - sentAt > SECOND_PRESS_MS) warn(t(refusal));
       return;
     }
     try {
@@ -96,7 +97,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       warn(t('l_networkErrorTextFail'));
       return;
     }
-    sentAt = Date.now();
+    sentAt = steadyNow();
     notice.value = '';
     pictures.leave(segments);
     services.heat.count('comment_heat');

@@ -1,5 +1,6 @@
 import { useIntervalFn, useTimeoutPoll } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
@@ -43,7 +44,7 @@ export function useSignIn() {
   const counting = useTimeoutPoll(count, SIGNED_COUNT_POLL_MS, { immediate: false });
   const clock = useIntervalFn(
     () => {
-      signIn.signCutDown = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+      signIn.signCutDown = Math.max(0, Math.ceil((endsAt - steadyNow()) / 1000));
       if (signIn.signCutDown > 0) return;
       clock.pause();
       void follow();
@@ -57,7 +58,7 @@ export function useSignIn() {
     signIn.signId = sign_id;
     signIn.signCutDownOrigin = Number(type);
     signIn.signCutDown = Number(cutdown);
-    endsAt = Date.now() + Number(cutdown) * 1000;
+    endsAt = steadyNow() + Number(cutdown) * 1000;
     clock.resume();
     counting.resume();
   }

@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { isOwn, usePictureModule, useStatusBarModule } from '../../store';
 import type { BoardService } from '../contract';
 
@@ -45,8 +46,8 @@ export class PageTurns {
   }
 
   private tellLast(by: 1 | -1): void {
-    if (Date.now() - this.lastNotice < END_NOTICE_MS) return;
-    this.lastNotice = Date.now();
+    if (steadyNow() - this.lastNotice < END_NOTICE_MS) return;
+    this.lastNotice = steadyNow();
     this.onLast(by);
   }
 }

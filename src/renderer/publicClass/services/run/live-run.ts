@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
 import { insist } from '@foundation/http';
@@ -135,7 +136,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isNews) this.emit('confirmed', isOwn(userId));
     const { isRoundTable, roomInfo } = useRoomModule();
     if (isOwn(userId)) {
-      this.onAirSince ||= Date.now();
+      this.onAirSince ||= steadyNow();
       if (!isNews && !isRoundTable) this.lookAgain();
       if (this.rival) this.keepStage();
       return;
@@ -210,7 +211,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const isOnAir = isStreaming && roomInfo.main_user_id === notice.teacherId;
     const isUndecided = (this.starting !== undefined || this.coming !== undefined) && !isOnAir;
     // A colleague who still takes over the preview has not heard of the live's begin.
-    const isLate = notice.beforeClass && Date.now() - this.onAirSince < SETTLED_MS;
+    const isLate = notice.beforeClass && steadyNow() - this.onAirSince < SETTLED_MS;
     if (isLate && !isOwn(notice.teacherId)) return this.keepStage();
     if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
     // Of two who begin at once the server decides.

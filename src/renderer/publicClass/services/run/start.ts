@@ -1,3 +1,4 @@
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { isUnanswered, untilAnswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
@@ -94,7 +95,7 @@ export class LiveStart {
 
   /** The server needs a while. */
   async followPush(isWanted: () => boolean): Promise<PushOutcome> {
-    const end = Date.now() + LONGEST_PUSH_MS;
+    const end = steadyNow() + LONGEST_PUSH_MS;
     const ask = async (): Promise<PushOutcome> =>
       PUSH_STATES[(await liveCommands.getPushState()).push_state] ?? 'unknown';
     let outcome: PushOutcome = 'unknown';
@@ -103,7 +104,7 @@ export class LiveStart {
         .then(ask)
         .catch(() => 'unknown' as const);
       outcome = await Promise.race([this.push, look]);
-      if (outcome === 'onAir' || !isWanted() || Date.now() > end) break;
+      if (outcome === 'onAir' || !isWanted() || steadyNow() > end) break;
     }
     return outcome;
   }

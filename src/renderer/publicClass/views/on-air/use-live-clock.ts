@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
 import { computed, ref, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { formatDuration } from '@foundation/utilities/time';
 import { usePublicClassStore, useRoomModule } from '../../store';
 
@@ -7,15 +8,15 @@ import { usePublicClassStore, useRoomModule } from '../../store';
 export function useLiveClock() {
   const live = usePublicClassStore();
   const room = useRoomModule();
-  const now = ref(Date.now());
+  const now = ref(steadyNow());
   const startedAt = ref(0);
-  useIntervalFn(() => (now.value = Date.now()), 1000);
+  useIntervalFn(() => (now.value = steadyNow()), 1000);
 
   // A pause in between doesn't set the clock back.
   watch(
     () => live.inClass,
     (inClass) => {
-      now.value = Date.now();
+      now.value = steadyNow();
       if (inClass) startedAt.value ||= now.value;
     },
     { immediate: true },
