@@ -38,7 +38,7 @@ export interface Outline {
   problem?: ConversionProblem;
 }
 
-/** Takes one picture after the other, page by page; `draw` makes it. */
+/** Takes one picture after the other; `draw` makes it. */
 export type PutPage = (name: string, draw: () => Promise<Page>, outline: Outline) => Promise<void>;
 
 export interface Frame {

@@ -56,11 +56,23 @@ interface CanvasFactory {
 /** "3_1" follows "3"; in the file the pictures after a click stand behind all others. */
 const byPage = (one: string, other: string) => one.localeCompare(other, 'en', { numeric: true });
 
+/** Of those that are left: whoever waits for a page sees it, and then those behind it. */
+function takeNext(left: string[], awaited = 0): string {
+  const place = left.findIndex((name) => parseInt(name) >= awaited);
+  return left.splice(Math.max(0, place), 1)[0]!;
+}
+
+interface PdfPages {
+  /** Of its pages, where they are not simply counted. */
+  names?: string[];
+  awaited?: Int32Array;
+}
+
 /** Renders the pages as JPEG pictures; nothing when there is not one for each of the names. */
 export async function readPdf(
   bytes: Uint8Array,
   put: PutPage,
-  names?: string[],
+  { names, awaited }: PdfPages,
 ): Promise<Outline | undefined> {
   await nameFallbackFonts();
   const document = await openPdf(bytes);
@@ -94,7 +106,9 @@ export async function readPdf(
 
   const { height } = viewportOf(await document.getPage(1), 1);
   const outline = { width: WIDTH, height: Math.round(height), steps };
-  for (const name of [...numbers.keys()].sort(byPage)) {
+  const left = [...numbers.keys()].sort(byPage);
+  while (left.length > 0) {
+    const name = takeNext(left, awaited?.[0]);
     await put(name, () => draw(numbers.get(name)!), outline);
   }
   await document.loadingTask.destroy();

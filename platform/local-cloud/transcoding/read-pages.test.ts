@@ -125,6 +125,16 @@ test('each click of a slide show becomes a slide, with what is to be seen then a
   expect(shown.map(({ length }) => length)).toEqual([0, 1, 2, 3]);
 });
 
+test('a page that somebody waits for is drawn next, and then those behind it', async () => {
+  const awaited = new Int32Array(1);
+  const drawn: string[] = [];
+  await readPages({ bytes: await sample('handout.pdf'), awaited }, async (name) => {
+    drawn.push(name);
+    awaited[0] = 3;
+  });
+  expect(drawn).toEqual(['1', '3', '2']);
+});
+
 test.skipIf(!office)('LibreOffice draws slides, their clicks, and old documents', async () => {
   const slides = await read(await deck(), office);
   expect(slides.files.map(({ name }) => name)).toEqual(['1', '2', '3', '3_1', '3_2', '3_3', '4']);

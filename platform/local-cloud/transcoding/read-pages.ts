@@ -12,6 +12,8 @@ export interface DocumentFile {
   bytes: Uint8Array;
   /** The machine's LibreOffice, which knows every format and every detail. */
   office?: string;
+  /** One number, set by other threads: the page that somebody waits for. It is drawn next, then those behind it. */
+  awaited?: Int32Array;
 }
 
 /** Texts, tables and pictures of the newer formats; for machines without LibreOffice. */
@@ -20,16 +22,20 @@ const OWN_READERS: Partial<Record<DocumentFormat, (bytes: Uint8Array) => Promise
   docx: async (bytes) => readDocument(await openPackage(bytes)),
 };
 
-async function readByOffice(office: string, format: DocumentFormat, bytes: Uint8Array, put: PutPage) {
+async function readByOffice(
+  { office = '', bytes, awaited }: DocumentFile,
+  format: DocumentFormat,
+  put: PutPage,
+) {
   if (format === 'pptx') {
     const deck = await spreadClicks(bytes).catch(() => undefined);
     const pdf = deck && (await convertOffice(office, format, deck.bytes));
-    const outline = pdf && (await readPdf(pdf, put, deck.names));
+    const outline = pdf && (await readPdf(pdf, put, { awaited, names: deck.names }));
     if (outline) return outline;
   }
   // Also a presentation whose clicks can't be shown one by one.
   const pdf = await convertOffice(office, format, bytes);
-  return pdf && readPdf(pdf, put);
+  return pdf && readPdf(pdf, put, { awaited });
 }
 
 async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutPage): Promise<Outline> {
@@ -40,11 +46,12 @@ async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutP
 }
 
 /** Pictures of a document's pages; fails with an `UnreadableDocument`. */
-export async function readPages({ bytes, office }: DocumentFile, put: PutPage): Promise<Outline> {
+export async function readPages(document: DocumentFile, put: PutPage): Promise<Outline> {
+  const { bytes, office, awaited } = document;
   const format = formatOf(bytes);
   try {
-    if (format === 'pdf') return (await readPdf(bytes, put))!;
-    const outline = office && (await readByOffice(office, format, bytes, put));
+    if (format === 'pdf') return (await readPdf(bytes, put, { awaited }))!;
+    const outline = office && (await readByOffice(document, format, put));
     if (outline) return outline;
     if (OWN_READERS[format]) return await readByItself(format, bytes, put);
   } catch (error) {

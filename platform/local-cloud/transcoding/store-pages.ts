@@ -21,8 +21,9 @@ export async function storePages(
 ): Promise<Outline> {
   await mkdir(folder, { recursive: true });
   const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
+  /** By page, how many pictures are missing. */
+  let left: number[] | undefined;
   let pagesDone = 0;
-  let picturesDone = 0;
 
   /** Readers never see a partial file. */
   async function write(file: string, content: Page): Promise<void> {
@@ -31,16 +32,14 @@ export async function storePages(
   }
 
   return readPages(document, async (name, draw, outline) => {
-    const { steps } = outline;
-    if (pagesDone + picturesDone === 0) await write(STEPS_FILE, JSON.stringify(steps));
+    if (!left) await write(STEPS_FILE, JSON.stringify(outline.steps));
+    left ??= [...outline.steps];
     if (!kept.has(name)) {
       const picture = await draw();
       await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
     }
-    picturesDone += 1;
-    if (picturesDone < steps[pagesDone]!) return;
+    if ((left[parseInt(name) - 1]! -= 1) > 0) return;
     pagesDone += 1;
-    picturesDone = 0;
     tell({ ...outline, pagesDone });
   });
 }

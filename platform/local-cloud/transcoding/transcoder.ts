@@ -19,7 +19,7 @@ const SHORTEST_WORK_MS = 2 * SECOND;
 const MOST_AT_ONCE = 2;
 const STORAGE_PREFIX = '/local/storage/';
 
-/** Its first pages can be used, while the others are drawn or after that has failed. */
+/** Some of its pages can be used, while the others are drawn or after that has failed. */
 export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
 
 export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
@@ -34,8 +34,11 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   const folder = (id: string) => join(dataFolder, 'pages', id);
   /** Its pages are read here as long as there is no whole document. */
   const unfinished = (id: string) => `${folder(id)}.new`;
+  /** By document that is being read, the page that somebody waits for. */
+  const awaitedPages = new Map<string, Int32Array>();
   const inTurn = atMost(MOST_AT_ONCE);
   const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
+
   function sourcePath({ url }: Material): string | undefined {
     if (!url.startsWith(`${origin()}/`)) return undefined;
     const { pathname } = new URL(url);
@@ -47,8 +50,12 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
 
   /** Pictures come into a folder of their own, so that half a document never passes for a whole one. */
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
-    const document = { bytes, office: reader ?? findOffice(), folder: unfinished(id) };
-    const outline = await storePagesApart(documentReader, document, tell);
+    const awaited = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+    awaitedPages.set(id, awaited);
+    const document = { bytes, awaited, office: reader ?? findOffice(), folder: unfinished(id) };
+    const outline = await storePagesApart(documentReader, document, tell).finally(() =>
+      awaitedPages.delete(id),
+    );
     await rm(folder(id), { recursive: true, force: true });
     await rename(unfinished(id), folder(id));
     return outline;
@@ -147,8 +154,11 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       );
       return paths.find((path) => existsSync(path));
     },
-    /** Pages that aren't there yet are on their way. */
-    isDrawing: (id: string) => running.has(id) && !existsSync(folder(id)),
+    /** For a page without a picture. True: it is on its way, and drawn before the others now. */
+    expect(id: string, page: number): boolean {
+      awaitedPages.get(id)?.fill(page);
+      return running.has(id) && !existsSync(folder(id));
+    },
     /** By page, how many pictures it has or will have. */
     async steps(id: string): Promise<number[]> {
       const place = existsSync(folder(id)) ? folder(id) : unfinished(id);

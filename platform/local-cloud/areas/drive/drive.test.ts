@@ -168,7 +168,7 @@ const outline = { width: 1280, height: 720, steps: [1, 1, 1] };
 mkdirSync(workerData.folder, { recursive: true });
 writeFileSync(workerData.folder + '/steps.json', '[1,1,1]');
 function draw(page) {
-  if (!existsSync(workerData.folder + '/' + page + '.svg')) writeFileSync(workerData.folder + '/' + page + '.svg', import.meta.url);
+  if (!existsSync(workerData.folder + '/' + page + '.svg')) writeFileSync(workerData.folder + '/' + page + '.svg', '<svg/>');
   parentPort.postMessage({ progress: { ...outline, pagesDone: page } });
 }
 draw(1);
@@ -219,7 +219,7 @@ test('the first pages can be used while the others are drawn, and whatever becom
   await writeFile(order, '');
   await upload('half.pdf');
   await writeFile(order, 'stop');
-  const note = expect.stringContaining('只有前 1 页');
+  const note = expect.stringContaining('只有 1 页可用');
   await expect.poll(() => row('half.pdf')).toMatchObject({ deal_state: 2, pages_done: 1, err_msg_zh: note });
   await slow.restart();
   expect(await pages('half.pdf')).toEqual([200, 404]);

@@ -7,7 +7,7 @@ import { badFields } from '../support/refusals';
 
 const KILOBYTE = 1024;
 
-/** 0 waits, 1 at work, 2 ready, maybe with its first pages only, 3 failed. */
+/** 0 waits, 1 at work, 2 ready, maybe with some of its pages only, 3 failed. */
 export function dealState(material: Material, now: number): 0 | 1 | 2 | 3 {
   if (!material.ready_at) return 2;
   if (now < material.ready_at) return 1;
@@ -21,11 +21,14 @@ function resultUrl(material: Material, origin: string): string {
 }
 
 /** Why the file can't be used, or what its pages lack. */
-function noteOf({ problem, pages_done }: Material): { zh: string; en: string } {
+function noteOf({ problem, pages_done, page_count }: Material): { zh: string; en: string } {
   if (!problem) return { zh: '', en: '' };
   const { zh, en } = PROBLEMS[problem];
   if (pages_done === undefined) return { zh, en };
-  return { zh: `只有前 ${pages_done} 页。${zh}`, en: `Only the first ${pages_done} pages are there. ${en}` };
+  return {
+    zh: `${page_count} 页中只有 ${pages_done} 页可用：${zh}`,
+    en: `Only ${pages_done} of ${page_count} pages are there. ${en}`,
+  };
 }
 
 /** How far the pages of a document are. */

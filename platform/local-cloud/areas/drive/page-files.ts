@@ -57,7 +57,8 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
     const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
     const picture = wanted && transcoder.pageFile(id, wanted);
     if (picture) await sendFile(request, response, picture, mediaType(picture));
-    else if (transcoder.isDrawing(id)) sendJson(response, { message: 'This page is being drawn' }, 202);
+    else if (transcoder.expect(id, parseInt(name!)))
+      sendJson(response, { message: 'This page is being drawn' }, 202);
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
   };
