@@ -9,7 +9,8 @@ test.each<[string, number[], boolean]>([
   ['is still awaited after its server was gone for a moment', [202, 0, 0, 202, 200], true],
   ['is given up when its document can’t be drawn to the end', [202, 404], false],
   ['is given up when its server stays away', [202, 0], false],
-  ['that is there already has another fault', [200], false],
+  ['that was drawn just now is there', [200], true],
+  ['whose server can’t be reached is not awaited', [0, 202, 200], false],
   ['that nobody knows of doesn’t come', [404], false],
 ])('a page %s', async (_what, statuses, expected) => {
   vi.useFakeTimers();

@@ -8,7 +8,7 @@ const BEING_DRAWN = 202;
 
 /**
  * Documents are open while their pages are still being drawn. After a page's picture could not be loaded this waits
- * for as long as the page is on its way: true once it is there, false when that is not why, or it doesn't come.
+ * for as long as the page is on its way. True: it is there now, and worth one more try.
  */
 export async function isDrawnLater(address: string, signal: AbortSignal): Promise<boolean> {
   const ask = () =>
@@ -20,8 +20,7 @@ export async function isDrawnLater(address: string, signal: AbortSignal): Promis
       () => 0,
     );
   let status = await ask();
-  if (status !== BEING_DRAWN) return false;
-  let heardAt = performance.now();
+  let heardAt = status ? performance.now() : -Infinity;
   while (status === BEING_DRAWN || (!status && performance.now() - heardAt < LONGEST_SILENCE_MS)) {
     if (status) heardAt = performance.now();
     await wait(ASK_MS);

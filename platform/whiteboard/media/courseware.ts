@@ -105,6 +105,7 @@ export class CoursewareView {
       const isThere = await isDrawnLater(address, left.signal);
       if (left.signal.aborted) return;
       if (!isThere) return settle('failed');
+      picture.onerror = () => settle('failed');
       picture.src = address;
       limit();
     };

@@ -32,6 +32,7 @@ export { default as MicrophoneSign } from './display/MicrophoneSign.vue';
 export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';
+export { default as TileRow } from './display/TileRow.vue';
 export { default as UserAvatar } from './display/UserAvatar.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
 export { default as SourceTile } from './display/SourceTile.vue';

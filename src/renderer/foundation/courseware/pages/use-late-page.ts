@@ -12,8 +12,10 @@ export function useLatePage(address: () => string) {
   /** For the picture's error. */
   async function fail(): Promise<void> {
     const { signal } = left;
-    isAwaited.value = true;
-    const isThere = await isDrawnLater(address(), signal);
+    const isLast = attempt.value > 0;
+    isAwaited.value = !isLast;
+    isFailed.value = false;
+    const isThere = !isLast && (await isDrawnLater(address(), signal));
     if (signal.aborted) return;
     isAwaited.value = false;
     if (isThere) attempt.value += 1;
@@ -23,6 +25,7 @@ export function useLatePage(address: () => string) {
   watch(address, () => {
     left.abort();
     left = new AbortController();
+    attempt.value = 0;
     isAwaited.value = false;
     isFailed.value = false;
   });
