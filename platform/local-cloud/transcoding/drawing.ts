@@ -17,6 +17,9 @@ export interface PageSet {
   files: PageFile[];
 }
 
+/** Of the name of a thumbnail; the page's comes before it. */
+export const THUMBNAIL = '.small';
+
 /** Stands beside a document's pictures from the first one on: by page, how many it has. */
 export const STEPS_FILE = 'steps.json';
 
@@ -38,8 +41,14 @@ export interface Outline {
   problem?: ConversionProblem;
 }
 
+export interface DrawnPage {
+  picture: Page;
+  /** For rows of pages. Drawings have none: they are small. */
+  thumbnail?: Uint8Array;
+}
+
 /** Takes one picture after the other; `draw` makes it. */
-export type PutPage = (name: string, draw: () => Promise<Page>, outline: Outline) => Promise<void>;
+export type PutPage = (name: string, draw: () => Promise<DrawnPage>, outline: Outline) => Promise<void>;
 
 export interface Frame {
   x: number;

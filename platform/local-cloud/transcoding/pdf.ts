@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { stepsOf, type Outline, type PutPage } from './drawing';
+import { stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
 import { UnreadableDocument } from './problems';
 
 const WIDTH = 1280;
@@ -11,6 +11,9 @@ const DENSITY = 1.5;
 /** Limits the canvas: a page can have any proportions. */
 const MOST_HEIGHT = 6 * WIDTH;
 const JPEG_QUALITY = 88;
+/** The longer side, in pixels; rows of pages have small ones. */
+const THUMBNAIL_SIZE = 320;
+const THUMBNAIL_QUALITY = 75;
 /** Named in the refusal's text. */
 const MOST_PAGES = 2000;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
@@ -90,7 +93,18 @@ export async function readPdf(
     return page.getViewport({ scale: density * Math.min(WIDTH / width, MOST_HEIGHT / height) });
   };
 
-  async function draw(number: number): Promise<Uint8Array> {
+  async function drawThumbnail(picture: Canvas): Promise<Uint8Array> {
+    const scale = THUMBNAIL_SIZE / Math.max(picture.width, picture.height);
+    const [width, height] = [Math.ceil(picture.width * scale), Math.ceil(picture.height * scale)];
+    const target = canvases.create(width, height);
+    target.context.imageSmoothingQuality = 'high';
+    target.context.drawImage(picture, 0, 0, width, height);
+    const thumbnail = await target.canvas.encode('jpeg', THUMBNAIL_QUALITY);
+    canvases.destroy(target);
+    return thumbnail;
+  }
+
+  async function draw(number: number): Promise<DrawnPage> {
     const page = await document.getPage(number);
     const viewport = viewportOf(page, DENSITY);
     const target = canvases.create(Math.ceil(viewport.width), Math.ceil(viewport.height));
@@ -99,9 +113,10 @@ export async function readPdf(
     const canvasContext = target.context as unknown as CanvasRenderingContext2D;
     await page.render({ canvas: null, canvasContext, viewport }).promise;
     const picture = await target.canvas.encode('jpeg', JPEG_QUALITY);
+    const thumbnail = await drawThumbnail(target.canvas);
     canvases.destroy(target);
     page.cleanup();
-    return picture;
+    return { picture, thumbnail };
   }
 
   const { height } = viewportOf(await document.getPage(1), 1);

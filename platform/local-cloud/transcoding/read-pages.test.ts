@@ -17,7 +17,8 @@ const sample = async (name: string) => new Uint8Array(await readFile(samplePath(
 async function read(bytes: Uint8Array, program = '') {
   const files: PageFile[] = [];
   const outline = await readPages({ bytes, office: program }, async (name, draw) => {
-    files.push({ name, picture: await draw() });
+    const { picture } = await draw();
+    files.push({ name, picture });
   });
   return {
     ...outline,

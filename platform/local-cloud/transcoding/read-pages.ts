@@ -41,7 +41,7 @@ async function readByOffice(
 async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutPage): Promise<Outline> {
   const { files, ...size } = await OWN_READERS[format]!(bytes);
   const outline = { ...size, steps: stepsOf(files.map(({ name }) => name)) };
-  for (const { name, picture } of files) await put(name, async () => picture, outline);
+  for (const { name, picture } of files) await put(name, async () => ({ picture }), outline);
   return { ...outline, problem: 'simplified' };
 }
 

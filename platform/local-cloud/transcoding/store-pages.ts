@@ -1,6 +1,6 @@
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { STEPS_FILE, type Outline, type Page } from './drawing';
+import { STEPS_FILE, THUMBNAIL, type Outline, type Page } from './drawing';
 import { readPages, type DocumentFile } from './read-pages';
 
 export interface StoredDocument extends DocumentFile {
@@ -35,7 +35,8 @@ export async function storePages(
     if (!left) await write(STEPS_FILE, JSON.stringify(outline.steps));
     left ??= [...outline.steps];
     if (!kept.has(name)) {
-      const picture = await draw();
+      const { picture, thumbnail } = await draw();
+      if (thumbnail) await write(`${name}${THUMBNAIL}.jpg`, thumbnail);
       await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
     }
     if ((left[parseInt(name) - 1]! -= 1) > 0) return;

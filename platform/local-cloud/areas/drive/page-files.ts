@@ -4,6 +4,7 @@ import { sendJson } from '../../http/answer';
 import { mediaType, sendFile } from '../../http/file';
 import { sendPage } from '../../http/page';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../../samples';
+import { THUMBNAIL } from '../../transcoding/drawing';
 import type { Transcoder } from '../../transcoding/transcoder';
 
 const ADDRESS =
@@ -55,7 +56,8 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
     }
     // A thumbnail shows the whole slide.
     const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
-    const picture = wanted && transcoder.pageFile(id, wanted);
+    const small = kind === 'thumbnail' ? transcoder.pageFile(id, `${wanted}${THUMBNAIL}`) : undefined;
+    const picture = small ?? (wanted && transcoder.pageFile(id, wanted));
     if (picture) await sendFile(request, response, picture, mediaType(picture));
     else if (transcoder.expect(id, parseInt(name!)))
       sendJson(response, { message: 'This page is being drawn' }, 202);
