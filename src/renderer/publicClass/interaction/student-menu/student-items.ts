@@ -35,7 +35,7 @@ function connectionItems(
   const { source, log } = PLACES[place];
   const { onStageList, applyList, countdownList } = useMeetingListModule();
   const isHe = ({ user_id }: { user_id: string }) => user_id === student.id;
-  const barred = (label: string): MenuItem[] => [{ label, disabled: true, run() {} }];
+  const barred = (label: string): MenuItem[] => [{ label, icon: 'connect', disabled: true, run() {} }];
 
   if (onStageList.some(isHe)) {
     const run = () => {
