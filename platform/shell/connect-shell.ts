@@ -2,11 +2,11 @@ import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { DesktopShell, ShellStartOptions } from './contract';
 import { MessageHub } from './hub';
-import type { RunningBrowser } from './launch';
-import type { PagePort } from './page-port';
+import type { RunningBrowser } from './browser/launch';
+import type { PagePort } from './browser/page-port';
 import { PageServer } from './page-server';
 import { ChromiumShell } from './shell';
-import type { BrowserWindow } from './window';
+import type { BrowserWindow } from './window/window';
 import { openX11Tool } from './x11/desktop-tool';
 
 /** Puts the shell around a browser that is still starting. */

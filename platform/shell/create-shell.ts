@@ -1,6 +1,6 @@
 import type { DesktopShell, ShellStartOptions } from './contract';
-import { startBrowser } from './launch';
-import { openPagePort } from './page-port';
+import { startBrowser } from './browser/launch';
+import { openPagePort } from './browser/page-port';
 
 /** The browser starts first; all else that the shell needs is loaded meanwhile. */
 export async function createShell(options: ShellStartOptions): Promise<DesktopShell> {

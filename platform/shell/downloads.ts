@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join } from 'node:path';
-import type { DevToolsPipe } from './devtools';
+import type { DevToolsPipe } from './browser/devtools';
 
 type Done = (download: { state: string; fileName: string }) => void;
 

@@ -4,7 +4,7 @@ import type { ShellHandlers, ShellPolicy } from './contract';
 import { nodeBase64 } from './node-base64';
 import { pack, unpack } from './packing';
 import type { MessageHead } from './wire';
-import type { BrowserWindow } from './window';
+import type { BrowserWindow } from './window/window';
 
 /**
  * Retries for an unknown token: the request comes by HTTP and may arrive before the token, which comes by

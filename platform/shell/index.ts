@@ -1,4 +1,4 @@
 export * from './contract';
 export { createShell } from './create-shell';
-export { findChromium } from './chromium';
+export { findChromium } from './browser/chromium';
 export { claimInstance, type Instance } from './instance';

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { MessageBoxOptions, WindowOptions } from './contract';
 import type { MessageHub } from './hub';
 import type { PageServer } from './page-server';
-import type { BrowserWindow } from './window';
+import type { BrowserWindow } from './window/window';
 
 const SPECIAL: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => SPECIAL[sign]!);

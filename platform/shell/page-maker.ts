@@ -1,11 +1,11 @@
 import type { Bounds } from '@common/geometry';
 import type { WindowOptions } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
-import { DevToolsSession, type DevToolsPipe } from './devtools';
-import { PAGE_ORIGIN } from './page-port';
+import { DevToolsSession, type DevToolsPipe } from './browser/devtools';
+import { PAGE_ORIGIN } from './browser/page-port';
 import type { PageServer } from './page-server';
-import type { Targets } from './targets';
-import type { BrowserWindow } from './window';
+import type { Targets } from './browser/targets';
+import type { BrowserWindow } from './window/window';
 
 export interface PageMakerParts {
   pipe: DevToolsPipe;

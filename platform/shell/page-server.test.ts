@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openPagePort } from './page-port';
+import { openPagePort } from './browser/page-port';
 import { PageServer } from './page-server';
 
 const KEY = 'key';

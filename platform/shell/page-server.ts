@@ -5,7 +5,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { extname, join, relative, isAbsolute, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { ShellPolicy } from './contract';
-import { PAGE_HOST, PAGE_ORIGIN, type PagePort } from './page-port';
+import { PAGE_HOST, PAGE_ORIGIN, type PagePort } from './browser/page-port';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

@@ -1,4 +1,4 @@
-import type { BrowserWindow } from './window';
+import type { BrowserWindow } from './window/window';
 import { SERVICES_TO_PAGE, type ServiceSettings } from './wire';
 
 /** Global shortcuts and power-save blockers. A browser offers main neither, so all pages provide them. */

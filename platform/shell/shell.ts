@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DisplayInfo } from '@common/geometry';
-import { CaptureSources } from './capture-sources';
+import { CaptureSources } from './screen/capture-sources';
 import type {
   DesktopShell,
   MessageBoxOptions,
@@ -11,20 +11,20 @@ import type {
   WindowOptions,
 } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
-import { Displays } from './displays';
+import { Displays } from './screen/displays';
 import { Downloads, userDownloads } from './downloads';
 import { openExternal } from './external';
-import { keepWithParent } from './child-windows';
+import { keepWithParent } from './window/child-windows';
 import type { MessageHub } from './hub';
 import { inBackground } from './in-background';
-import type { RunningBrowser } from './launch';
+import type { RunningBrowser } from './browser/launch';
 import { showMessageBox } from './message-box';
 import { WindowOpener } from './opener';
-import { PageCpu } from './page-cpu';
-import { PAGE_ORIGIN } from './page-port';
+import { PageCpu } from './window/page-cpu';
+import { PAGE_ORIGIN } from './browser/page-port';
 import type { PageServer } from './page-server';
-import { ScreenPictures } from './screen-pictures';
-import { BrowserWindow } from './window';
+import { ScreenPictures } from './screen/screen-pictures';
+import { BrowserWindow } from './window/window';
 import type { PageReport } from './wire';
 import { PageServices } from './page-services';
 

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { findChromium } from '../../platform/shell';
-import { DevToolsPipe, DevToolsSession } from '../../platform/shell/devtools';
+import { DevToolsPipe, DevToolsSession } from '../../platform/shell/browser/devtools';
 
 /** Baseline of the benches: a plain app window of the browser. */
 

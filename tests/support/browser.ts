@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { chromium, type Browser } from 'playwright-core';
-import { findChromium } from '../../platform/shell/chromium';
+import { findChromium } from '../../platform/shell/browser/chromium';
 
 /** One browser for all test files of a run. */
 

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import { findChromium } from '../../../platform/shell/chromium';
+import { findChromium } from '../../../platform/shell/browser/chromium';
 import { SWITCHES } from '../browser';
 import { bundleForPage } from '../pages';
 

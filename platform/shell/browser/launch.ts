@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ShellStartOptions } from './contract';
+import type { ShellStartOptions } from '../contract';
 import { DevToolsPipe, type DevToolsSession } from './devtools';
 import { PAGE_ORIGIN, type PagePort } from './page-port';
 import { prepareProfile } from './profile';

@@ -1,4 +1,4 @@
-import type { DevToolsSession } from './devtools';
+import type { DevToolsSession } from '../browser/devtools';
 
 /** Shortest interval between two measurements that gives a meaningful figure. */
 const LEAST_SPAN_S = 0.5;

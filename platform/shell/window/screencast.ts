@@ -1,5 +1,5 @@
 import type { Size } from '@common/geometry';
-import type { DevToolsSession } from './devtools';
+import type { DevToolsSession } from '../browser/devtools';
 
 const FORMAT = { format: 'jpeg', quality: 80 };
 /** The capture stops after this time without a request. */

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { ToolWindow } from './desktop-tool';
+import type { ToolWindow } from '../desktop-tool';
 import type { Frame, FrameChange, FrameState } from './frame';
 import type { WindowEmitter } from './window-emitter';
 

@@ -1,4 +1,4 @@
-import type { DevToolsPipe, DevToolsSession } from './devtools';
+import type { DevToolsPipe, DevToolsSession } from '../browser/devtools';
 
 /** Timeout for a page's unload handlers before its target is destroyed. */
 const CLOSE_LIMIT_MS = 3000;

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { ShellWindowEvents } from './contract';
+import type { ShellWindowEvents } from '../contract';
 
 type Listener<Name extends keyof ShellWindowEvents> = (...values: ShellWindowEvents[Name]) => void;
 

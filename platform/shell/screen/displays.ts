@@ -1,5 +1,5 @@
 import { displayAround, type Bounds, type DisplayInfo } from '@common/geometry';
-import type { DevToolsSession } from './devtools';
+import type { DevToolsSession } from '../browser/devtools';
 
 interface ScreenInfo {
   id: string;

@@ -1,4 +1,4 @@
-import type { DevToolsPipe, DevToolsSession } from './devtools';
+import type { DevToolsPipe, DevToolsSession } from '../browser/devtools';
 
 /** The frame of an outside site in a client page: the page cannot look into it, main can. */
 export class OutsideFrame {

@@ -1,22 +1,22 @@
 import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import { Appearance } from './appearance';
 import { Closing } from './closing';
-import type { ShellWindow, TopLevel, WindowOptions } from './contract';
-import type { ToolWindow } from './desktop-tool';
-import type { DevToolsPipe, DevToolsSession } from './devtools';
+import type { ShellWindow, TopLevel, WindowOptions } from '../contract';
+import type { ToolWindow } from '../desktop-tool';
+import type { DevToolsPipe, DevToolsSession } from '../browser/devtools';
 import { Drag } from './drag';
 import { Screencast } from './screencast';
 import { Frame } from './frame';
-import { inBackground } from './in-background';
-import { nodeBase64 } from './node-base64';
+import { inBackground } from '../in-background';
+import { nodeBase64 } from '../node-base64';
 import type { OutsideFrame } from './outside-frame';
-import { pack } from './packing';
+import { pack } from '../packing';
 import { PageFit } from './page-fit';
 import type { PageLink } from './page-link';
 import { PageWatch } from './page-watch';
 import { SizeRules } from './size-rules';
 import { WindowEmitter } from './window-emitter';
-import type { PageReport, PageView } from './wire';
+import type { PageReport, PageView } from '../wire';
 
 interface WindowParts {
   pipe: DevToolsPipe;

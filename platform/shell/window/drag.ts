@@ -1,5 +1,5 @@
 import type { Frame } from './frame';
-import { inBackground } from './in-background';
+import { inBackground } from '../in-background';
 
 interface Place {
   x: number;

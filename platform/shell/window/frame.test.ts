@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DevToolsPipe } from './devtools';
+import type { DevToolsPipe } from '../browser/devtools';
 import { Frame } from './frame';
 
 test('a window has left the full screen only when it has its smaller size too', async () => {

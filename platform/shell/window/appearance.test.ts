@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Appearance } from './appearance';
-import type { ToolWindow } from './desktop-tool';
+import type { ToolWindow } from '../desktop-tool';
 import type { Frame, FrameState } from './frame';
 import { WindowEmitter } from './window-emitter';
 

@@ -1,4 +1,4 @@
-import type { DevToolsSession } from './devtools';
+import type { DevToolsSession } from '../browser/devtools';
 
 /**
  * Unanswered pings after which a page counts as unresponsive. They are counted, not timed: time also passes

@@ -1,6 +1,6 @@
 import type { Bounds, DisplayInfo, Size } from '@common/geometry';
-import type { ToolWindow } from './desktop-tool';
-import type { DevToolsSession } from './devtools';
+import type { ToolWindow } from '../desktop-tool';
+import type { DevToolsSession } from '../browser/devtools';
 import { definedOnly, type Frame } from './frame';
 
 /** The display's free area, without the title bar that a system puts around the window. */

@@ -1,6 +1,6 @@
 import type { CaptureSource } from '@common/channels';
 import type { DisplayInfo } from '@common/geometry';
-import type { BrowserWindow } from './window';
+import type { BrowserWindow } from '../window/window';
 
 /**
  * Screens and windows that a page can share. The list is needed synchronously, so its thumbnails are those of

@@ -1,5 +1,5 @@
 import { DevToolsSession, type DevToolsPipe } from './devtools';
-import { inBackground } from './in-background';
+import { inBackground } from '../in-background';
 
 interface TargetInfo {
   targetId: string;

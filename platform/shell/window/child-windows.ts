@@ -1,4 +1,4 @@
-import { inBackground } from './in-background';
+import { inBackground } from '../in-background';
 import type { BrowserWindow } from './window';
 
 /** Children are minimised, restored and closed with their parent, where the system does not see to it. */

@@ -1,6 +1,6 @@
-import type { ShellPolicy } from './contract';
-import type { DevToolsSession } from './devtools';
-import { PAGE_ORIGIN } from './page-port';
+import type { ShellPolicy } from '../contract';
+import type { DevToolsSession } from '../browser/devtools';
+import { PAGE_ORIGIN } from '../browser/page-port';
 
 interface PausedRequest {
   requestId: string;

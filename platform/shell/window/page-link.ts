@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { DevToolsSession } from './devtools';
-import { MAIN_TO_PAGE, type MessageHead, type PageReport } from './wire';
+import type { DevToolsSession } from '../browser/devtools';
+import { MAIN_TO_PAGE, type MessageHead, type PageReport } from '../wire';
 
 /** Messages of other pages kept for one that is still loading; main's own are few and never lost. */
 const QUEUE_LIMIT = 100;

@@ -1,6 +1,6 @@
 import type { Bounds, Size } from '@common/geometry';
-import type { WindowOptions } from './contract';
-import type { ToolWindow } from './desktop-tool';
+import type { WindowOptions } from '../contract';
+import type { ToolWindow } from '../desktop-tool';
 import type { Frame } from './frame';
 
 /**

@@ -6,9 +6,9 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { ScreenPicture } from '@common/channels';
 import { boundsInPixels, type Bounds, type DisplayInfo } from '@common/geometry';
-import type { PageServer } from './page-server';
-import type { BrowserWindow } from './window';
-import { takeX11Picture } from './x11/screen-picture';
+import type { PageServer } from '../page-server';
+import type { BrowserWindow } from '../window/window';
+import { takeX11Picture } from '../x11/screen-picture';
 
 const run = promisify(execFile);
 const LARGEST_PICTURE = 256 * 2 ** 20;

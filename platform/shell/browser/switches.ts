@@ -1,4 +1,4 @@
-import type { ShellStartOptions } from './contract';
+import type { ShellStartOptions } from '../contract';
 import { PAGE_HOST, PAGE_ORIGIN, type PagePort } from './page-port';
 
 /** Switches that hold a list: a second one of the same name would replace the first. */

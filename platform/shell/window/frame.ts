@@ -1,7 +1,7 @@
 import { wait } from '@common/wait';
 import type { Bounds, Size } from '@common/geometry';
-import type { DevToolsPipe, DevToolsSession } from './devtools';
-import type { PageView } from './wire';
+import type { DevToolsPipe, DevToolsSession } from '../browser/devtools';
+import type { PageView } from '../wire';
 
 export type FrameState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
