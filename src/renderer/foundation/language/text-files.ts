@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { Plugin, Rollup } from 'vite';
+import type { ConfigEnv, Plugin, Rollup, UserConfig } from 'vite';
 import en from './en';
 import zh from './zh';
 import labels from './zh/labels';
@@ -19,6 +19,9 @@ function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollu
   return [...found];
 }
 
+/** Tests build views as one script, which nothing gives texts. */
+const buildsPages = ({ build }: UserConfig, { command }: ConfigEnv) => command === 'build' && !build?.lib;
+
 /**
  * Gives each built page the texts that its scripts name, and the labels, which servers name. They are a deferred
  * script in its HTML: the browser loads it in parallel with the page's scripts and runs it first, so `t` is
@@ -26,7 +29,7 @@ function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollu
  */
 const textFiles: Plugin = {
   name: 'text-files',
-  apply: 'build',
+  apply: buildsPages,
   enforce: 'post',
   generateBundle(_options, bundle) {
     const wordsOf = new Map<Rollup.OutputChunk, string[]>();
@@ -56,7 +59,8 @@ const textFiles: Plugin = {
       this.emitFile({ type: 'asset', fileName: `en/${fileName}`, source: englishPage });
     }
     const lost = [...unnamed].filter((key) => !Object.hasOwn(labels, key));
-    if (lost.length > 0) {
+    // Pages that tests build name few texts.
+    if (lost.length > 0 && 'entrance.html' in bundle) {
       this.error(
         `No page names these texts: ${lost.join(', ')}. Write their keys out, or move them to spare.ts.`,
       );
@@ -69,7 +73,7 @@ const textFiles: Plugin = {
  */
 const allTexts: Plugin = {
   name: 'all-texts',
-  apply: 'serve',
+  apply: (config, env) => !buildsPages(config, env),
   transform: (_code, id) =>
     id.endsWith('/foundation/language/page-texts.ts')
       ? `import en from './en';
