@@ -68,6 +68,7 @@ export class Toast {
   set visible(visible: boolean) {
     if (visible === this.visible) return;
     if (visible) {
+      openToasts.find((toast) => toast.saysSameAs(this))?.close();
       this.makePlace(this.options.parent ?? document.body);
       openToasts.push(this);
       this.startTimer();
@@ -97,6 +98,13 @@ export class Toast {
     const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
     const asks = button && this.options.duration === undefined;
     return duration > 0 && (this.progress === 100 || !(asks || stay || this.progress !== null));
+  }
+
+  /** Whoever presses again gets his answer once more, not a row of them. */
+  private saysSameAs({ type, message, options }: Toast): boolean {
+    const isPlain = this.goesByItself && !this.options.button && typeof this.message === 'string';
+    const isSamePlace = this.options.parent === options.parent;
+    return isPlain && isSamePlace && this.type === type && this.message === message;
   }
 
   startTimer(): void {

@@ -90,6 +90,17 @@ test('in a top bar toasts take turns, and a dialog covers what waits for an answ
   expect(await shown(3000)).toEqual(['500', 'no camera']);
 });
 
+test('the same words again take the place of the first', async () => {
+  toast.error('full');
+  toast.success('saved');
+  toast.error('full');
+  toast.error('full', { button: 'Retry' });
+  toast.error('full', { button: 'Retry' });
+  await nextTick();
+  const texts = [...document.querySelectorAll('.toast-stack .message')].map(({ textContent }) => textContent);
+  expect(texts).toEqual(['saved', 'full', 'full']);
+});
+
 test('a relayed toast shows elsewhere, unless it insists on this window', () => {
   const passedOn: unknown[] = [];
   setToastRelay(({ message }) => passedOn.push(message) > 0);
