@@ -90,7 +90,10 @@ export const useRoomModule = defineStore('room', {
     isRoundTable: ({ roomInfo }) => roomInfo.is_round_table_on === 1,
     isHost: ({ roomInfo }) =>
       Boolean(roomInfo.user_id) && roomInfo.user_id === roomInfo.round_table_main_user_id,
-    noHost: ({ roomInfo }) => roomInfo.round_table_main_user_id === '',
+    /** Of a round table; other lives have none. */
+    noHost(): boolean {
+      return this.isRoundTable && this.roomInfo.round_table_main_user_id === '';
+    },
     /** Whether this teacher may change the quality of the stream. */
     qualitySwitch(): boolean {
       return !this.isRoundTable || this.isHost;

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PageStage } from '@foundation/testing/page-stage';
 import type { ImClient, ImMessage } from '@platform/im/contract';
-import { useForbidListModule, useMulTeachersModule } from '../../store';
+import { useForbidListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { discussionCommands } from '../api';
 import type { RoomOptions } from '../room-options';
@@ -119,6 +119,17 @@ test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   expect(heard).toHaveBeenCalledTimes(isObeyed ? 1 : 0);
   const sender = from === 'administrator' ? 'from_user_id' : 'teacherId';
   if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ [sender]: from });
+});
+
+test.each([
+  ['a round table without a host is host', 1, true],
+  ['an ordinary live has no say over a colleague', 0, false],
+])('a teacher of %s', (_where, is_round_table_on, isObeyed) => {
+  useRoomModule().setRoomInfo({ is_round_table_on, round_table_main_user_id: '' });
+  const heard = vi.fn();
+  service.on('switchOthersMic', heard);
+  order('u_teacher', 'switchOthersMic', { micOn: false });
+  expect(heard).toHaveBeenCalledTimes(isObeyed ? 1 : 0);
 });
 
 test('a list that the server tells stays a list', () => {
