@@ -61,7 +61,10 @@ test('a network that is down is told to whoever wants to start or link, until it
   ]);
 });
 
-test('a lost connection is asked about after 10 seconds, and the question goes when it is back', async () => {
+test.each([
+  ['when it is back', 'onConnectionRecovery'],
+  ['when another computer has taken the live over', 'on-exit-room'],
+] as const)('a lost connection is asked about after 10 seconds, and no more %s', async (_when, end) => {
   enter(useNetwork);
   const questions = () => document.querySelectorAll('.live-network').length;
   live.av.emit('onConnectionLost');
@@ -69,7 +72,7 @@ test('a lost connection is asked about after 10 seconds, and the question goes w
   expect([useStatusBarModule().online, questions()]).toEqual([false, 0]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(questions()).toBe(1);
-  live.av.emit('onConnectionRecovery');
+  live.av.emit(end, 0 as never);
   await vi.advanceTimersByTimeAsync(1000);
   expect([useStatusBarModule().online, questions()]).toEqual([true, 0]);
 });

@@ -50,13 +50,19 @@ export function useNetwork() {
   const figures = reactive({ loss: 0, systemCpu: 0, speed: 0 });
   let latest: EngineStatistics | undefined;
 
+  function measure(measured: number): void {
+    quality.value = measured;
+    bar.isUnusualNetwork = measured === NetworkQuality.Down;
+  }
   const subscriptions = [
     quorvoTrtc.on('onConnectionLost', () => (isConnected.value = false)),
     quorvoTrtc.on('onConnectionRecovery', () => (isConnected.value = true)),
-    quorvoTrtc.on('onNetworkQuality', (measured) => {
-      quality.value = measured;
-      bar.isUnusualNetwork = measured === NetworkQuality.Down;
+    // A connection that was lost before is not missed any more: another computer may go on with the live.
+    quorvoTrtc.on('on-exit-room', () => {
+      isConnected.value = true;
+      measure(NetworkQuality.Unknown);
     }),
+    quorvoTrtc.on('onNetworkQuality', measure),
     quorvoTrtc.on('onStatistics', (statistics) => {
       latest = statistics;
       const { upLoss, downLoss, systemCpu } = statistics;
