@@ -1,7 +1,7 @@
 import { LocalStore } from '../settings';
 import { TinyEventEmitter } from '../utilities/emitter';
 import type { MaterialType } from './kinds';
-import { ObjectUploads, type UploadCallbacks, type UploadFile, type UploadSource } from './object-uploads';
+import { ObjectUploads, type UploadOptions, type UploadFile, type UploadSource } from './object-uploads';
 import type { DriveSummary, ListedFiles, MaterialRecord } from './records';
 
 /** How a page reaches the storage and the drive. */
@@ -25,7 +25,7 @@ export class DriveService<
 
   /** Fresh storage credentials. */
   initCos = () => this.uploads.renew();
-  uploadFile = (file: UploadFile, callbacks: UploadCallbacks) => this.uploads.uploadFile(file, callbacks);
+  uploadFile = (file: UploadFile, options: UploadOptions) => this.uploads.uploadFile(file, options);
 
   /** Users with a bound phone keep their files in the material centre, which has commands of its own. */
   getBindPhoneStatus(): boolean {

@@ -41,12 +41,15 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   const uploads = reactive<UploadRecord[]>([]);
   /** Kept for retries as long as the upload is listed. */
   const files = new Map<string, UploadFile>();
+  /** They wait for a lost connection, so a deleted one is ended. */
+  const transfers = new Map<string, AbortController>();
   const inTurn = atMost(MOST_AT_ONCE);
 
   function drop(...keys: string[]): void {
     records.remove(...keys);
     for (const key of keys) {
       files.delete(key);
+      transfers.get(key)?.abort();
       const position = uploads.findIndex(({ fileKey }) => fileKey === key);
       if (position >= 0) uploads.splice(position, 1);
     }
@@ -63,9 +66,13 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   }
 
   function store(key: string, file: UploadFile): Promise<string> {
-    return new Promise((resolve, reject) => {
+    const transfer = new AbortController();
+    transfers.set(key, transfer);
+    const stored = new Promise<string>((resolve, reject) => {
       let shown = 0;
       void service.uploadFile(file, {
+        isPatient: true,
+        signal: transfer.signal,
         progress({ percent }) {
           const progress = Math.floor(100 * percent);
           if (progress !== shown) change(key, { progress });
@@ -75,6 +82,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
         error: (reason, isRepeated) => isRepeated || reject(reason),
       });
     });
+    return stored.finally(() => transfers.delete(key));
   }
 
   async function describe(key: string, file: UploadFile, url: string): Promise<MaterialRecord> {
@@ -108,7 +116,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     if (!files.has(key)) return;
     try {
       const record = await describe(key, file, await store(key, file));
-      // A running transfer can't be cancelled: an upload that was deleted meanwhile is dropped here.
+      // A class may have deleted it meanwhile.
       if (!change(key, { progress: 100 })) return;
       await register(file, record);
       // The row itself is kept until the drive's list contains the file.
