@@ -32,8 +32,8 @@ export const entranceText = ownTexts({
     en: 'Not fully uploaded last time, please upload again: {names}',
   },
   uploadsEnd: {
-    zh: '文件正在上传，退出登录会中断上传，确定退出吗？',
-    en: 'Files are still being uploaded. Log out and stop the uploads?',
+    zh: '文件正在上传，继续操作会中断上传，确定继续吗？',
+    en: 'Files are still being uploaded. Go on and stop the uploads?',
   },
   select: { zh: '选择', en: 'Select' },
   qrCode: { zh: '二维码', en: 'QR code' },

@@ -1,11 +1,10 @@
 import { onMounted, onScopeDispose } from 'vue';
 import { useRouter } from 'vue-router';
-import { FileStates, UploadRecords } from '@foundation/courseware';
 import { failureText, onLoginRefused, type HttpFailure } from '@foundation/http';
-import { isConfirmed, toast } from '@foundation/ui';
+import { toast } from '@foundation/ui';
+import { mayEndUploads } from '../ending-uploads';
 import { useEntrance } from '../page';
 import { LOGIN } from '../route-names';
-import { entranceText } from '../texts';
 
 /** Keeps the course home to users who are logged in; others come to the login page. */
 export function useLoginGuard() {
@@ -23,8 +22,7 @@ export function useLoginGuard() {
   }
 
   async function handleLogout(): Promise<void> {
-    const isUploading = UploadRecords.all().some(({ state }) => state === FileStates.UPLOADING);
-    if (isUploading && !(await isConfirmed({ title: entranceText('uploadsEnd') }))) return;
+    if (!(await mayEndUploads())) return;
     try {
       await services.user.logout();
     } catch (error) {

@@ -40,7 +40,7 @@ test.each([
 test('a client that must be updated keeps its update view, but not the about view', async () => {
   const { update, store, shell } = await start({ ...NEWS, is_must_update: 1 });
   expect(update.closeIcon.value).toBe(false);
-  update.update();
+  await update.update();
   shell.receive('updateError');
   store.changeVersionModalState('about');
   expect(update.closeIcon.value).toBe(true);
@@ -73,7 +73,7 @@ test.each([
   const said = vi.fn();
   vi.spyOn(toast, 'error').mockImplementation(said);
   vi.spyOn(toast, 'success').mockImplementation(said);
-  update.update();
+  await update.update();
   expect(shell.sent).toContainEqual({ to: 0, channel: 'checkForUpdate', values: ['http://feed'] });
   vi.advanceTimersByTime(29_000);
   shell.receive('updateDownloadProgress', [percent + 0.7]);

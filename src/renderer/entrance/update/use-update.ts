@@ -2,6 +2,7 @@ import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
 import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
 import { toast, useRecovery } from '@foundation/ui';
+import { mayEndUploads } from '../ending-uploads';
 import { useEntrance } from '../page';
 import type { VersionNews } from '../services/updater-service';
 import { useEntranceStore } from '../store';
@@ -68,7 +69,9 @@ export function useUpdate() {
     if (isUpdateProgress.value) silence = setTimeout(fail, LONGEST_SILENCE_MS);
   }
 
-  function update(): void {
+  async function update(): Promise<void> {
+    // The new version starts by itself.
+    if (!(await mayEndUploads())) return;
     isUpdateProgress.value = true;
     showProgress(0);
     services.updater.checkForUpdate();
