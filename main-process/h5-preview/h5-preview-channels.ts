@@ -1,5 +1,6 @@
 import type { MessagesToMain } from '@common/channels';
 import { shopOrigin } from '@common/environment';
+import { displayAround, keepOnScreen } from '@common/geometry';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
@@ -41,7 +42,9 @@ export function h5PreviewChannels(client: Client): ChannelPart {
     if (room.isDestroyed()) return await preview.destroy();
     preview.on('frame-loaded', (loaded) => preview.send('h5-preview-loaded', loaded));
     const { x, y, width } = room.getBounds();
-    follow(preview.setBounds({ x: x + width - FROM_RIGHT, y: y + FROM_TOP }));
+    const placed = { ...preview.getBounds(), x: x + width - FROM_RIGHT, y: y + FROM_TOP };
+    const { workArea } = displayAround(shell.displays(), placed) ?? shell.primaryDisplay();
+    follow(preview.setBounds(keepOnScreen(placed, workArea)));
     try {
       await shell.setFrameCookie(address.origin, 'ko_token', request.token);
     } catch {

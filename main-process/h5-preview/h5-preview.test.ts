@@ -14,6 +14,8 @@ test("the preview opens the live on its shop's own host, whatever else is asked 
 
   await ask('evil.example/', 'l_1');
   expect(previews()).toHaveLength(0);
+  // Low on the screen, which ends at 1040.
+  await shell.window('publicClass').setBounds({ x: 300, y: 500 });
   await ask('app_1', 'l_1/../2');
   await ask('app_2', 'l_2');
   const url =
@@ -21,6 +23,8 @@ test("the preview opens the live on its shop's own host, whatever else is asked 
   expect(previews().map(({ sent }) => sent)).toEqual([
     [['load-h5-preview', expect.objectContaining({ url, aliveId: 'l_1/../2' })]],
   ]);
+  const { width, height } = previews()[0]!.getBounds();
+  expect(previews()[0]!.getBounds()).toEqual({ x: 1260, y: 1040 - height, width, height });
   // Without its page it could not even be closed.
   previews()[0]!.emit('gone', 'oom');
   await expect.poll(() => previews()[0]!.isDestroyed()).toBe(true);

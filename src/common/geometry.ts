@@ -37,6 +37,16 @@ export function displayAround(
   );
 }
 
+/** Moved, and made smaller where it has to be, so that all of it can be seen. */
+export function keepOnScreen({ x, y, width, height }: Bounds, screen: Bounds): Bounds {
+  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) };
+  return {
+    x: Math.max(screen.x, Math.min(x, screen.x + screen.width - size.width)),
+    y: Math.max(screen.y, Math.min(y, screen.y + screen.height - size.height)),
+    ...size,
+  };
+}
+
 /** Where the display stands in the system's own pixels. */
 export function boundsInPixels({ bounds, scaleFactor }: DisplayInfo): Bounds {
   return {

@@ -17,7 +17,7 @@ export interface StorageToken {
 /** A file that carries the digest of its content is stored under that name. */
 export type UploadFile = File & { md5?: string };
 
-export interface UploadCallbacks {
+interface UploadCallbacks {
   /** `percent` runs from 0 to 1. */
   progress?: (progress: { percent: number }) => void;
   success: (address: string) => void;
@@ -25,7 +25,7 @@ export interface UploadCallbacks {
   error: (reason: unknown, isRepeated: boolean) => void;
 }
 
-interface UploadOptions extends UploadCallbacks {
+export interface UploadOptions extends UploadCallbacks {
   /** Below the folder of the user or shop; usually made of time and name. */
   key?: string;
   /** Waits for a lost connection, for minutes if need be. */
