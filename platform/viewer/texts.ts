@@ -50,6 +50,7 @@ const TEXTS = {
   questionnaireEnded: ['问卷已停止收集', 'The questionnaire is closed'],
   redPacket: ['红包', 'Red packet'],
   prize: ['抽奖', 'Prize draw'],
+  free: ['免费', 'Free'],
   couponAmount: ['优惠券：减 {amount}', 'Coupon: {amount} off'],
   couponRate: ['优惠券：{rate} 折', 'Coupon: {percent}% off'],
   couponFrom: ['满 {price} 可用', 'from {price}'],

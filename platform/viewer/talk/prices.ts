@@ -3,9 +3,19 @@ import { t } from '../texts';
 /** Fen as the platform writes prices: 19900 → "¥199", 550 → "¥5.5". */
 export const priceText = (fen: unknown): string => `¥${(Number(fen) || 0) / 100}`;
 
+type Priced = Partial<Record<'price' | 'line_price' | 'is_activity' | 'activity_price', unknown>>;
+
 /** Of goods as the server lists them: what they cost today. */
-export const goodsPrice = (goods: { price?: unknown; is_activity?: unknown; activity_price?: unknown }) =>
-  priceText(Number(goods.is_activity) ? goods.activity_price : goods.price);
+export function goodsPrice(goods: Priced): string {
+  const fen = Number(goods.is_activity) ? goods.activity_price : goods.price;
+  return Number(fen) ? priceText(fen) : t('free');
+}
+
+/** The higher price that goods have otherwise. */
+export function priceBefore({ price, line_price, is_activity }: Priced): string {
+  const fen = Number(line_price) || (Number(is_activity) && Number(price));
+  return fen ? priceText(fen) : '';
+}
 
 const AMOUNT = 1;
 
