@@ -9,13 +9,14 @@ import { root, run, together } from './tools.mjs';
 const LEAST_NODE = 20;
 const LONGEST_UPDATE_S = 600;
 const INSTALLED = join(root, 'node_modules', '.installed');
-/** With fonts as wide as those of most documents: Calibri, Cambria, Arial, Times. */
+/** With fonts as wide as those of most documents: Calibri, Cambria, Arial, Times. Chats have emoji, too. */
 const OFFICE_PACKAGES = [
   'libreoffice-impress',
   'libreoffice-writer',
   'fonts-crosextra-carlito',
   'fonts-crosextra-caladea',
   'fonts-liberation',
+  'fonts-noto-color-emoji',
 ];
 const QUIET = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
 const BROWSER_NAMES = [
@@ -58,7 +59,7 @@ const isOnPath = (name) => answer('sh', ['-c', `command -v ${name}`]) !== '';
 /** Debian has a command for each part of LibreOffice, other systems one for all. */
 const hasOffice = () =>
   (existsSync('/etc/debian_version') ? ['loimpress', 'lowriter'] : ['soffice']).every(isOnPath) &&
-  answer('fc-list', ['Carlito']) !== '';
+  ['Carlito', ':lang=und-zsye'].every((font) => answer('fc-list', [font]) !== '');
 
 /** What this machine lacks, by Debian's names, and what that means for the client. */
 function findMissing() {
@@ -78,7 +79,8 @@ function findMissing() {
     missing.push({ packages: ['xdotool'], effect: 'Nobody can be given control of a shared screen.' });
   }
   if (!hasOffice()) {
-    const effect = 'Without LibreOffice presentations look simpler than they are, and old ones fail.';
+    const effect =
+      'Without LibreOffice and its fonts presentations look simpler than they are, old ones fail, and emoji may show as boxes.';
     missing.push({ packages: OFFICE_PACKAGES, effect });
   }
   return missing;
