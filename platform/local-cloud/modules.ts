@@ -12,10 +12,10 @@ import { room } from './areas/room/room';
 import { startUp } from './areas/start-up';
 import { storage } from './areas/storage';
 import { updates } from './areas/updates';
-import { createAvHub } from './hubs/av';
-import { createBoardHub } from './hubs/board';
+import { createAvHub } from './hubs/av/av';
+import { createBoardHub } from './hubs/board/board';
 import { createGatewayHub } from './hubs/gateway';
-import { createImHub } from './hubs/im';
+import { createImHub } from './hubs/im/im';
 
 /** All modules of the server; a new hub or area is registered here. */
 

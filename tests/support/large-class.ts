@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
 import { memberId, roomOf } from '../../platform/local-cloud/world/open-room';
-import { LARGE_CLASS } from '../../platform/local-cloud/world/seed-lessons';
+import { LARGE_CLASS } from '../../platform/local-cloud/world/seed/lessons';
 import type { AvMember } from './av-member';
 import { AvRoomPages } from './av-room';
 import { openClassroom, passWelcome, type Classroom } from './classroom';

@@ -1,6 +1,6 @@
 import { realIdOf } from '@common/message-id';
 import type { WireMessage } from '../../im/wire';
-import { serverMessage } from './im-messages';
+import { serverMessage } from './im/messages';
 
 /** Messages of a class travel by IM and by the gateway; a member who has lost one gets the other's copy. */
 

@@ -1,6 +1,6 @@
 import type { SyncRecord } from '../../whiteboard/wire';
 import type { World } from '../world/world';
-import type { BoardHistory } from './board-history';
+import type { BoardHistory } from './board/history';
 import { mayDraw } from './rights/board-changes';
 
 /** The class hears of a right at once, the server a moment later: at the latest when a request has failed. */

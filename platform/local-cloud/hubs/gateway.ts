@@ -9,7 +9,7 @@ import type { AreaFactory } from '../contract';
 import { Budget } from '../rates';
 import { copyForGateway, copyForGroup } from './class-copies';
 import { GatewayTestHook } from './gateway-test-hook';
-import { serverMessage } from './im-messages';
+import { serverMessage } from './im/messages';
 import { classRecord } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
 import { liveRecord, mayTalk, watchedLive } from './rights/live-chat';

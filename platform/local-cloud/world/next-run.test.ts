@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { takeUp } from './next-run';
-import { seed } from './seed';
+import { seed } from './seed/seed';
 import { emptyStudio } from './studio-model';
 
 test('nobody is on air after a start, not even in a live that this run would not have made', () => {

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { WorldData } from './model';
 import { takeUp } from './next-run';
-import { seed } from './seed';
+import { seed } from './seed/seed';
 import { openStateFile } from './state-file';
 
 /** All data of the local platform. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BoardRecords } from '../../local-cloud/hubs/board-records';
+import { BoardRecords } from '../../local-cloud/hubs/board/records';
 import { DEFAULT_FILE, type BoardAction, type StoredRecord } from '../wire';
 import { Inbox } from '../sync/inbox';
 import { apply } from './apply';

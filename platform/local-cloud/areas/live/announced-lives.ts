@@ -2,7 +2,7 @@ import { Refusal, type CloudServices, type Routes } from '../../contract';
 import { SECOND, timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Live } from '../../world/model';
-import { picture } from '../../world/seed-people';
+import { picture } from '../../world/seed/people';
 import { emptyStudio } from '../../world/studio-model';
 import { pageOf } from '../support/paging';
 import { askingPerson } from '../support/people';

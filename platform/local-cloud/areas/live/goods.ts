@@ -1,5 +1,5 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
-import { seedCards, seedCoupons, seedGoods, sellsIn } from '../../world/seed-goods';
+import { seedCards, seedCoupons, seedGoods, sellsIn } from '../../world/seed/goods';
 import { pageOf } from '../support/paging';
 import { notThere } from '../support/refusals';
 import { numberOf, textOf, type Studios } from './studios';

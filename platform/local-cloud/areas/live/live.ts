@@ -22,8 +22,8 @@ import { createStageList } from './stage-list';
 import { createStudios } from './studios';
 import { createForms } from './tools/forms';
 import { createToolPages } from './tools/tool-pages';
-import { createViewerHub } from './viewer-hub';
-import { viewerPages } from './viewer-pages';
+import { createViewerHub } from './viewers/hub';
+import { viewerPages } from './viewers/pages';
 import { createViewers, viewerActs } from './viewers';
 
 /** The public class. */

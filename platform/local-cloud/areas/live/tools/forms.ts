@@ -5,7 +5,7 @@ import type { World } from '../../../world/world';
 import { timeText } from '../../../world/clock';
 import { find } from '../../../world/find';
 import type { Live, Person } from '../../../world/model';
-import { PRIZES, QUESTIONNAIRES, RED_PACKETS, VOTES, type PreparedForm } from '../../../world/seed-forms';
+import { PRIZES, QUESTIONNAIRES, RED_PACKETS, VOTES, type PreparedForm } from '../../../world/seed/forms';
 import { emptyStudio, type SentForm } from '../../../world/studio-model';
 import { badFields, notThere, plainRefusal } from '../../support/refusals';
 import { addRecord } from '../chat-history';

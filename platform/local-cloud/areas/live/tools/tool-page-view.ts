@@ -1,5 +1,5 @@
 import { escapeMarkup } from '../../../http/page';
-import type { PreparedForm } from '../../../world/seed-forms';
+import type { PreparedForm } from '../../../world/seed/forms';
 import type { SentForm, Viewer } from '../../../world/studio-model';
 import { sum, type Tool } from './forms';
 

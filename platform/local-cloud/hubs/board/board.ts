@@ -1,0 +1,148 @@
+import { createHash } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../../whiteboard/wire';
+import type { AreaFactory } from '../../contract';
+import { sendJson } from '../../http/answer';
+import { readBody } from '../../http/body';
+import { createBoardFiles } from './files';
+import { BoardHistory } from './history';
+import { BoardTestHook } from './test-hook';
+import { EarlyDrawings } from '../early-drawings';
+import { isStudentId, looksOn, mayChange, mayDraw } from '../rights/board-changes';
+import { mayEnter } from '../rights/may-enter';
+
+const LASER = 13;
+/** Far more than clients send at once. */
+const LONGEST_PARCEL_BYTES = 1024 * 1024;
+const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
+
+/** Valid records that the member may send, with the operator set from the signature. */
+function acceptable(
+  records: unknown[],
+  userId: string,
+  nextClock: number,
+  mayChange: (record: SyncRecord) => boolean,
+): SyncRecord[] {
+  return records
+    .flatMap((record: any, index) => {
+      const value = { ...record?.value, operator: userId };
+      return readRecord({ seq: record?.seq, value }, nextClock + index) ?? [];
+    })
+    .filter((record) => record.value.actions[0].action !== LASER && mayChange(record));
+}
+
+/** Whiteboard server: history, pictures and document conversion. */
+export const createBoardHub: AreaFactory = (services) => {
+  const { signatures, dataFolder, log, world, rates } = services;
+  const histories = new Map<string, Promise<BoardHistory>>();
+  const files = createBoardFiles(services);
+  const testHook = new BoardTestHook(historyOf);
+  const early = new EarlyDrawings(world);
+
+  function historyOf(appId: string, classId: string): Promise<BoardHistory> {
+    const name = createHash('sha256').update(`${appId}\n${classId}`).digest('hex').slice(0, 32);
+    let history = histories.get(name);
+    if (!history) {
+      const folder = join(dataFolder, 'boards');
+      history = BoardHistory.open(folder, name, (error) => log('error', `Board history: ${error}`));
+      histories.set(name, history);
+    }
+    return history;
+  }
+
+  function memberOf(
+    { headers }: IncomingMessage,
+    classId: string,
+  ): { appId: string; userId: string } | undefined {
+    const text = (name: string) => String(headers[name] ?? '');
+    const appId = text(BOARD_HEADERS.appId);
+    try {
+      const userId = decodeURIComponent(text(BOARD_HEADERS.userId));
+      const isKnown = signatures.verify(appId, userId, text(BOARD_HEADERS.signature));
+      return isKnown && mayEnter(world, appId, decodeURIComponent(classId), userId, 'board')
+        ? { appId, userId }
+        : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+
+  const mayWrite = (userId: string, records: number, bytes: number) =>
+    rates.take('flow', `board ${userId}`, records) && rates.take('drawnByte', userId, bytes);
+
+  const mayAdd = (userId: string, kind: string) =>
+    !isStudentId(userId) || (kind === 'files' && rates.take('picture', `board ${userId}`));
+
+  async function answerRecords(
+    request: IncomingMessage,
+    response: ServerResponse,
+    { appId, userId }: { appId: string; userId: string },
+    classId: string,
+    after: number,
+  ): Promise<void> {
+    const history = await historyOf(appId, classId);
+    if (request.method === 'POST') {
+      if (looksOn(world, classId, { appId, userId })) {
+        return sendJson(response, { last: history.add([], world.now()) });
+      }
+      let records: unknown[];
+      const limit = isStudentId(userId) ? LONGEST_PARCEL_BYTES : undefined;
+      const body = await readBody(request, limit).catch(() => Buffer.alloc(0));
+      try {
+        ({ records } = JSON.parse(body.toString('utf8')));
+        if (!Array.isArray(records)) throw new TypeError('No list');
+      } catch {
+        return sendJson(response, { message: 'The records cannot be read' }, 400);
+      }
+      // The client sends them again later.
+      if (isStudentId(userId) && !mayWrite(userId, records.length, body.length)) {
+        return sendJson(response, { message: 'Too many records a second' }, 503);
+      }
+      const isAllowed = mayChange(services, userId);
+      const added = acceptable(records, userId, history.nextClock, isAllowed);
+      const isEarly = !mayDraw(world, userId);
+      if (isEarly) early.keep(history, userId, added);
+      const last = history.add(isEarly ? [] : added, world.now());
+      // The client sends them again later, here too.
+      if (!(await history.stored())) return sendJson(response, { message: 'Nothing can be stored' }, 503);
+      return sendJson(response, { last });
+    }
+    const fault = await testHook.faultOf(userId);
+    if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
+    sendJson(response, { ...history.read(after), now: world.now() });
+  }
+
+  return {
+    raw: [
+      async (request, response, address) => {
+        if (testHook.fails(address)) {
+          sendJson(response, { message: 'Failed as asked' }, 500);
+          return true;
+        }
+        const [, classId = '', kind, name] = ADDRESS.exec(address.pathname) ?? [];
+        if (!kind) return false;
+        const member = memberOf(request, classId);
+        // <img> elements send no headers, so reading needs no signature; the names cannot be guessed.
+        if (!member && !(kind === 'files' && name)) {
+          sendJson(response, { message: 'The signature is not valid' }, 403);
+        } else if (member && kind === 'records') {
+          const after = Number(address.searchParams.get('after')) || 0;
+          await answerRecords(request, response, member, decodeURIComponent(classId), after);
+        } else if (
+          member &&
+          request.method === 'POST' &&
+          looksOn(world, decodeURIComponent(classId), member)
+        ) {
+          sendJson(response, { message: 'Viewers put nothing on the board' }, 403);
+        } else if (member && request.method === 'POST' && !mayAdd(member.userId, kind)) {
+          sendJson(response, { message: 'Students add a picture now and then, and no documents' }, 403);
+        } else {
+          await files.answer(request, response, address, kind, name);
+        }
+        return true;
+      },
+    ],
+    testHooks: { board: (method, body, address) => testHook.answer(method, body, address) },
+  };
+};
