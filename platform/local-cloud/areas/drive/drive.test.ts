@@ -172,14 +172,14 @@ function draw(page) {
   parentPort.postMessage({ progress: { ...outline, pagesDone: page } });
 }
 draw(1);
-setInterval(() => {
+const look = setInterval(() => {
   const order = existsSync(workerData.office) && readFileSync(workerData.office, 'utf8');
   if (order === 'stop') throw new Error('Out of memory');
   if (order !== 'finish') return;
   draw(2);
   draw(3);
   parentPort.postMessage({ outline });
-  process.exit();
+  clearInterval(look);
 }, 20);`;
 
 test('the first pages can be used while the others are drawn, and whatever becomes of those', async () => {
