@@ -122,9 +122,9 @@ test('answers are judged here; one that overtakes its question waits for it', as
     onlineCount: 3,
     accuracy: 67,
     bars: [
-      { item: 'A', count: 3, height: 120 },
-      { item: 'B', count: 0, height: 0 },
-      { item: 'C', count: 2, height: 80 },
+      { item: 'A', count: 3, percent: 100 },
+      { item: 'B', count: 0, percent: 0 },
+      { item: 'C', count: 2, percent: 67 },
     ],
   });
   const late = statisticsOf({ ...machine.getCurrentAnswerMachine!, onLineUserCount: 0 }, responses);

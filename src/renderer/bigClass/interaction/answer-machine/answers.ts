@@ -22,7 +22,6 @@ export const TIMES = [
 /** Most students that the message to the room names: its size is limited. */
 export const MOST_SENT_IDS = 200;
 
-const BAR_PX = 120;
 const SIGNS: Record<string, string> = { 1: '✓', 0: '✕' };
 
 export const itemText = (questionType: number, item: string): string =>
@@ -56,7 +55,7 @@ export function statisticsOf(question: ShownQuestion, responses: readonly Answer
   const online = question.onLineUserCount ?? question.onLineUserIds.length;
   const right = responses.filter(({ answerIsRight }) => answerIsRight).length;
   return {
-    bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor((BAR_PX * count) / most) })),
+    bars: [...counts].map(([item, count]) => ({ item, count, percent: Math.round((100 * count) / most) })),
     // Students who have entered since then can answer, too.
     onlineCount: Math.max(online, responses.length),
     accuracy: responses.length > 0 ? Math.round((100 * right) / responses.length) : 0,
