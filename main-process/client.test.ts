@@ -84,6 +84,22 @@ test('the client ends when the server has the whole recording, or takes no more'
   expect(await client.outcome).toBe('quit');
 });
 
+test('the entrance asks before it closes on running uploads, not on those that have failed', async () => {
+  const shell = await start();
+  shell.answers.push(0, 1);
+  client.set({ file_key_list: ['file_1', 'file_2'], file_1: { progress: 42 }, file_2: { progress: 100 } });
+  await shell.window('entrance').close();
+  await new Promise(setImmediate);
+  expect([isOpen('entrance'), shell.messages.length]).toEqual([true, 1]);
+  await shell.window('entrance').close();
+  expect(await client.outcome).toBe('quit');
+
+  const next = await start();
+  client.set({ file_key_list: ['file_2'], file_2: { progress: 100 } });
+  await next.window('entrance').close();
+  expect([await client.outcome, next.messages]).toEqual(['quit', []]);
+});
+
 test('a class takes the place of the entrance until it may close', async () => {
   const shell = await start({ settings: { isDisableCloseBigClass: 1, autoReport: true } });
   await shell.message('entrance', 'createBigClass', 'entrance');

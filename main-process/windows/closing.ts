@@ -1,5 +1,7 @@
 import type { PageName } from '@common/pages';
+import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
+import { textsOf } from '../texts';
 import { PAGES } from './page-table';
 import { BIG_CLASS_CHILDREN } from './window-manager';
 
@@ -11,9 +13,28 @@ const ROOM_GUARDS = {
 
 const isRoom = (page: PageName): page is keyof typeof ROOM_GUARDS => page in ROOM_GUARDS;
 
+/** Files on their way into the drive; a failed one counts as complete. */
+function isUploading({ store }: Client): boolean {
+  const uploads = (store.getSingleData('file_key_list') ?? []).map((key) => store.getSingleData(key));
+  return uploads.some((upload) => ((upload as { progress?: number } | undefined)?.progress ?? 100) < 100);
+}
+
 /** Which windows refuse to close, and what follows when one has closed. */
 export function guardClosing(client: Client): void {
   const { windows, store, print } = client;
+  /** Whether uploads may end with the entrance; "asked" while its user makes up his mind. */
+  let mayEndUploads: boolean | 'asked' = false;
+
+  async function askAboutUploads(entrance: ShellWindow): Promise<void> {
+    if (mayEndUploads === 'asked') return;
+    mayEndUploads = 'asked';
+    const { title, uploadsEnd, closeAnyway, cancel } = textsOf(store);
+    const buttons = [cancel, closeAnyway];
+    const box = { title, message: uploadsEnd, buttons, owner: entrance };
+    mayEndUploads = (await client.shell.messageBox(box).catch(() => -1)) === 1;
+    if (mayEndUploads) await entrance.close();
+    mayEndUploads = false;
+  }
 
   function mayClose(page: PageName): boolean {
     if (isRoom(page)) {
@@ -28,6 +49,11 @@ export function guardClosing(client: Client): void {
     // The entrance waits behind an open class.
     if (page === 'entrance') {
       if (windows.get('bigClass')) return false;
+      const entrance = windows.get(page);
+      if (entrance && mayEndUploads !== true && isUploading(client)) {
+        client.follow(askAboutUploads(entrance));
+        return false;
+      }
       // The browser would end with its last window, and the recording page with it.
       if (client.recordingUpload.isRunning) client.end('quit');
       return !client.recordingUpload.isRunning;
