@@ -2,12 +2,14 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { RoleCode } from '@common/records';
 import type { EntranceIpc } from '@foundation/bridge';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
 import type { EntrancePage } from './page';
 
 const ROOMS = ['bigClass', 'publicClass'] as const;
 const OPENING_DELAY_MS = 1000;
-/** Time limit for the window to open. */
-const ARRIVAL_MS = 5000;
+/** A window that has not come by then never will; busy machines take many seconds. */
+const ARRIVAL_MS = 30_000;
 const LOOK_MS = 100;
 
 let isOpening = false;
@@ -38,7 +40,9 @@ export async function openRoomWindow(
   await wait(OPENING_DELAY_MS);
   ipc.createRenderes(room);
   const limit = steadyNow() + ARRIVAL_MS;
-  while (steadyNow() < limit && ipc.getWindowInfo(room, 'isVisible') === undefined) await wait(LOOK_MS);
+  const isThere = () => ipc.getWindowInfo(room, 'isVisible') !== undefined;
+  while (steadyNow() < limit && !isThere()) await wait(LOOK_MS);
   isOpening = false;
+  if (!isThere()) toast.error(t('openFailed'));
   return true;
 }

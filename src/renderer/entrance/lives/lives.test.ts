@@ -29,7 +29,7 @@ beforeEach(() => {
 afterEach(async () => {
   toast.closeAll();
   // Long enough to give up on a window that never comes.
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.advanceTimersByTimeAsync(40_000);
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

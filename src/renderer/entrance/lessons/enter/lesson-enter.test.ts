@@ -136,8 +136,9 @@ test('a weak machine is told of until the user has had enough', async () => {
   await press();
   await choose('不再提醒');
   await choose('继续使用');
-  await vi.advanceTimersByTimeAsync(7000);
-  expect(opened()).toBe(1);
+  await vi.advanceTimersByTimeAsync(32_000);
+  // The window has not come.
+  expect([opened(), document.body.textContent?.includes('打开失败')]).toEqual([1, true]);
 
   await press();
   await vi.advanceTimersByTimeAsync(1000);
