@@ -23,7 +23,7 @@ const SHARED_CHUNKS = {
   basis:
     /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language(?!\/(system|..\/live)-notices)|reports|settings)\/|\/foundation\/utilities\/(emitter|form|platform|text)\.ts$/,
   // With all that it needs: a chunk that imports it back would load with every page.
-  ui: /\/node_modules\/(lucide|@floating-ui|@vueuse)\/|\/foundation\/(icons|theme|ui\/(controls|countdown|display|loading|overlays|toast))\/|\/foundation\/(services\/page|ui\/(layers|texts|window-event)|utilities\/(latest-only|rate-limits|time))\.ts$/,
+  ui: /\/node_modules\/(lucide|@floating-ui|@vueuse)\/|\/foundation\/(icons|theme|ui\/(controls|countdown|display|loading|overlays|toast))\/|\/foundation\/(page\/page|ui\/(layers|texts|window-event)|utilities\/(latest-only|rate-limits|time))\.ts$/,
 };
 
 function sharedChunk(module: string): string | undefined {

@@ -85,7 +85,7 @@ export type MediaCommand = 'play' | 'pause';
 export interface SyncValue {
   operator: string;
   boardId: string;
-  /** Always one. */
+  /** Always one action. */
   actions: [BoardAction];
   /**
    * Logical clock. Together with the instance it gives concurrent changes the same order at all members,

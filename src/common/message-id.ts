@@ -8,7 +8,7 @@ export function realIdOf(id: string): string {
 
 let latest = 0;
 
-/** Now, for a new id. It never goes back, though the clock may: receivers put orders right by it. */
+/** The present time for a new id. It never goes back, though the clock may: receivers order messages by it. */
 export function messageTime(): number {
   latest = Math.max(latest, steadyNow());
   return latest;

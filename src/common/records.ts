@@ -97,7 +97,7 @@ export interface LiveRecord {
   alive_mode: Flag;
   /** 1 enterprise. */
   live_type: Flag;
-  /** Shown as it is. */
+  /** Planned start as text, shown as it is. */
   zb_start_at: string;
   shop_logo: string;
   app_name: string;

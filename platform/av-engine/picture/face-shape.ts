@@ -7,7 +7,7 @@ interface Move {
   /** Place, and how far the effect reaches across and down. */
   at: Point;
   reach: Point;
-  /** Moved by this. */
+  /** How far the place is moved. */
   by?: Point;
   /** Enlarged by this share; below 0 made smaller. */
   grow?: Point;

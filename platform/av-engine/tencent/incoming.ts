@@ -20,7 +20,7 @@ export interface IncomingOptions {
 /** Something that another member publishes. */
 interface Stream {
   userId: string;
-  /** Since it was first received. */
+  /** The track, once it has been received. */
   track?: MediaStreamTrack;
   /** Brings the SDK to what is subscribed. */
   update(): Promise<void>;

@@ -12,7 +12,7 @@ const SILENT = 4;
 
 interface SessionListener {
   received(messages: ImMessage[]): void;
-  /** At each change. */
+  /** Called at each change of the connection. */
   connected(isConnected: boolean): void;
   /** By the service: the signature has expired, or the user has logged in elsewhere. */
   ended(hasExpired: boolean): void;

@@ -58,7 +58,7 @@ interface SignallingService<State> {
 
 /** WebSocket close codes of a client that leaves on purpose; all others mean a broken connection. */
 const GOODBYE_CODES = [1000, 1001, 1005];
-/** In requests. */
+/** A greeting counts as this many requests. */
 const COST_OF_GREETING = 100;
 const MAX_MISSED_PONGS = SILENCE_MS / TICK_MS;
 const TICK_TEXT = JSON.stringify({ event: TICK } satisfies PushFrame);

@@ -34,7 +34,7 @@ export class PublicClassBridge extends BridgeBase {
     this.send('hidePublicClass');
   }
 
-  /** Also out of the taskbar. */
+  /** Shows the window again, also when it was minimised. */
   restorePubilcClass(): void {
     this.send('restorePubilcClass');
   }

@@ -58,7 +58,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     connecting,
     stageEntries,
 
-    /** A teacher's side. */
+    /** What teachers do about a student's connection. */
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {
       checkPresent(place, userId);
       if (place.studio.muted.includes(userId)) throw plainRefusal('该学员已被禁言', 'This student is muted');
@@ -108,7 +108,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (remove(place, userId)) studios.sync(place.live, 'updateOnlineList');
     },
 
-    /** The student's side. */
+    /** What students do about their own connection. */
     apply(place: Place, userId: string, mode: FieldValue | undefined): void {
       if (!place.studio.connect_switch)
         throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');

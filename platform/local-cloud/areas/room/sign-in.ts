@@ -37,7 +37,7 @@ export function signInRoutes({ world }: CloudServices, access: Access): Routes {
 
     'course/qv.big_class.lesson_signin.signin': (request) => {
       const caller = access.caller(request);
-      // Sent once more, perhaps after the end, by somebody who got no answer.
+      // A student who got no answer sends his sign-in again, perhaps after the end.
       if (signedIn(request).includes(caller.me.user_id)) return {};
       const record = running(caller);
       if (!record || record.unique_key !== request.text('unique_key')) {

@@ -27,7 +27,7 @@ function asShortText(value: unknown, most: number): string {
   if (text.length > most) throw badMessage(`A text of ${text.length} characters stands where ${most} fit`);
   return text;
 }
-/** Names and ids. */
+/** A short text, as names and ids are. */
 export const asName = (value: unknown) => asShortText(value, LONGEST_NAME);
 export const asAddress = (value: unknown) => asShortText(value, LONGEST_ADDRESS);
 

@@ -44,7 +44,7 @@ const isStoredFirst = (field: OrderedField, userId: string): boolean =>
 
 /** Orders that follow each other are looked at together. */
 const LOOK_AFTER_MS = 2000;
-/** After a failure. */
+/** Pause after a failed look. */
 const LOOK_AGAIN_MS = 5000;
 /** A member who entered within this time after an order has heard the order itself. */
 const PROMPT_MS = 1000;
@@ -74,7 +74,7 @@ interface Stored {
 class Agreement {
   private readonly latest: LatestOrders;
   private readonly orders = new Map<string, OwnOrder>();
-  /** By member, when to look. */
+  /** When to look at each member's orders, by id. */
   private readonly due = new Map<string, number>();
   private readonly corrections = new Set<string>();
   private isLooking = false;

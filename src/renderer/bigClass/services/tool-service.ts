@@ -50,7 +50,7 @@ export interface StoredQuestion {
   /* Seconds; together the whole time. */
   time_used: number;
   left_time: number;
-  /** Its results are still open. */
+  /** 1: the tool is over, but its results are still open. */
   is_finished: Flag;
   list: { user_id: string; answer: string[]; is_right: Flag; time_used: number }[];
 }

@@ -6,7 +6,7 @@ import type { DriveSummary, ListedFiles, MaterialRecord } from './records';
 
 /** How a page reaches the storage and the drive. */
 interface DriveSource extends UploadSource {
-  /** Adds who asks. */
+  /** Sends a command, with the fields that say who asks. */
   post<Answer>(command: string, fields: object): Promise<Answer>;
   /** Ids of the lesson to which files belong that are registered without a bound phone. */
   lesson(): object;

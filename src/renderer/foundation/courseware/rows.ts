@@ -64,7 +64,7 @@ export function conversionOf({
 /** Its first pages can be used; the others are still coming, unless a note says why they don't. */
 export const isPartial = ({ state, progress }: FileRow) => state === FileStates.READY && progress < 100;
 
-/** Its row changes by itself. */
+/** Whether the server still works on the file, so that its row changes by itself. */
 export const isConverting = (row: FileRow) =>
   row.state === FileStates.TRANSCODING || (isPartial(row) && !row.note);
 

@@ -34,7 +34,7 @@ export const usePublicClassStore = defineStore('publicClass', {
       state.coursewareListUsing.find(({ file_id }) => file_id === state.selectedFileId) ??
       state.coursewareListUsing[0],
     coursewareUsingIds: (state) => state.coursewareListUsing.map(({ file_id }) => file_id),
-    /** The one that somebody shows. */
+    /** The document that a teacher shows. */
     coursewareActive: (state) => state.coursewareListUsing.find(({ active_user_id }) => active_user_id),
     useCourseIsMe(): boolean {
       return this.coursewareActive !== undefined && isOwn(this.coursewareActive.active_user_id);

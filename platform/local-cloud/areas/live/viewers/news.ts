@@ -15,7 +15,7 @@ export const NEWS_MS = 250;
 /** The whiteboard's history has a record at the latest this long after its sender has said it. */
 const STORING_MS = 3000;
 
-/** By field, as JSON. */
+/** What a viewer has been told, as JSON by field. */
 type Known = Map<string, string>;
 
 /** The state that all pages of a live get, with its layout, and whether it shows the whiteboard. */

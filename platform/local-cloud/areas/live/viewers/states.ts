@@ -19,7 +19,7 @@ export function createViewerStates(
   { stageList, forms }: { stageList: StageList; forms: Forms },
 ) {
   return {
-    /** All of them alike. */
+    /** The part that is the same for all viewers. */
     shared(place: LivePlace): SharedState {
       const { live, studio } = place;
       const { type, color, image } = studio.background;
@@ -45,7 +45,7 @@ export function createViewerStates(
         likes: studio.likes,
       };
     },
-    /** One of them alone. */
+    /** The part that concerns one viewer alone. */
     own(place: LivePlace, userId: string): OwnState {
       const { studio } = place;
       const connection = studio.connections[userId];

@@ -88,7 +88,7 @@ export function useMessageSends() {
 
   async function resend(record: DiscussMessage): Promise<void> {
     const line = chat.discussMsgList.find(({ realId }) => realId === record.realId);
-    // Pressed twice.
+    // A second press finds the message on its way already.
     if (line && line.state !== States.FAILED && line.state !== States.IMAGE_FAILED) return;
     setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
     // The author may have been muted since.

@@ -23,7 +23,7 @@ export class MemberLookUps {
     );
   }
 
-  /** After the pause. */
+  /** Loads the list after the pause, once for all who ask meanwhile. */
   soon(): Promise<void> {
     this.next ??= wait(PAUSE_MS).then(() => {
       this.next = undefined;

@@ -5,12 +5,12 @@ import { useClassroom } from '../../page';
 import { RELOADED_KEY } from '../../services/user-service';
 
 const MOST_FAILURES = 3;
-/** Of courseware pages. */
+/** States of courseware pages. */
 const LOADS = 1;
 const LOADED = 2;
 const SLIDES = { failures: [4, 5, 6], timeout: 4 };
 const DOCUMENTS = { failures: [4, 5], timeout: 5 };
-/** Of videos. */
+/** States of videos. */
 const VIDEO_FAILED = 1;
 const VIDEO_LOADS = 2;
 const VIDEO_LOADED = 3;

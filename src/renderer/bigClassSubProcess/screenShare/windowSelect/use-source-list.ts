@@ -15,7 +15,7 @@ interface Opening {
 export function useSourceList({ mode, from, onFailed }: Opening) {
   const sources = shallowRef<readonly ScreenSource[]>([]);
   const selectedId = ref('');
-  /** Confirmed last. */
+  /** The source that was confirmed last. */
   const lastId = ref('');
   const isLoading = ref(true);
 

@@ -16,7 +16,6 @@ interface Choice {
 }
 
 export interface AnswerResponse {
-  /** The question's id. */
   id: string;
   userId: string;
   answer: readonly string[];

@@ -10,7 +10,7 @@ const MOST_OF_A_NAME = 50;
 interface DeletionOptions {
   service: Pick<DriveService, 'deleteFile' | 'getPersonalUploadedFiles'>;
   rows: Readonly<Ref<readonly FileRow[]>>;
-  /** Ends unfinished ones. */
+  /** Ends unfinished uploads, and drops their rows. */
   dropUploads(...keys: string[]): void;
   /** Brings the list up to date; `deleted` are the files that are gone, none after a failure. */
   onDeleted(deleted: readonly FileRow[]): Promise<unknown>;
@@ -19,7 +19,7 @@ interface DeletionOptions {
 /** Ticked rows and their deletion. */
 export function useDeletion({ service, rows, dropUploads, onDeleted }: DeletionOptions) {
   const ticked = ref<string[]>([]);
-  /** Rows on their way out. */
+  /** Rows that are being deleted and fade out. */
   const deletedKeys = ref<string[]>([]);
   const multipleSelection = computed(() =>
     rows.value.filter(({ fileKey }) => ticked.value.includes(fileKey)),

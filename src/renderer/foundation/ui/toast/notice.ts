@@ -100,7 +100,7 @@ export class Toast {
     return duration > 0 && (this.progress === 100 || !(asks || stay || this.progress !== null));
   }
 
-  /** Whoever presses again gets his answer once more, not a row of them. */
+  /** The same answer to a repeated press takes the place of the first one, instead of standing beside it. */
   private saysSameAs({ type, message, options }: Toast): boolean {
     const isPlain = this.goesByItself && !this.options.button && typeof this.message === 'string';
     const isSamePlace = this.options.parent === options.parent;

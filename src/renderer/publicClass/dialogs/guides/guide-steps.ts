@@ -3,7 +3,7 @@ import type { GuideStep } from '@foundation/ui';
 /** In this order; what isn't in the room right now is passed over. */
 const LIVE_STEPS: readonly GuideStep[] = [
   {
-    // On the stage where there is no preview beside it.
+    // The own picture stands on the stage where the room has no preview of it.
     area: '.own-preview, .stage-tile.own',
     msg: 'l_rookieDavivStep1',
     tipsDirection: 'left',

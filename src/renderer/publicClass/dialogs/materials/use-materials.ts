@@ -95,7 +95,7 @@ export function useMaterials(kind: MaterialKind) {
 
   /* Out of the library */
 
-  /** Ids on their way out. */
+  /** Ids of materials that are being deleted and fade out. */
   const leaving = ref<string[]>([]);
 
   async function remove(material: Material): Promise<void> {

@@ -100,7 +100,7 @@ export const useChatStore = defineStore('liveChat', () => {
       mostLive += given.length;
       trim();
     },
-    /** Older ones. */
+    /** Adds a page of the history before the first row. */
     addBefore(given: readonly ChatRow[]): void {
       change((list) => list.unshift(...keep(given)));
     },

@@ -96,7 +96,7 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
       audio.currentTime = seconds;
       state.currentTime = seconds;
     },
-    /** May be waited for. */
+    /** Plays a message that has just come, if the listener waits for the next one. */
     hear(voice: ChatRow): void {
       const isChatHeard = useRoomModule().roomInfo.current_tab === CHAT_PART;
       if (!followsNew || !isChatHeard || !audio.paused) return;

@@ -115,7 +115,7 @@ export function useSignIn() {
     await follow();
   }
 
-  /** Asks first. */
+  /** Asks the teacher first. */
   async function end(): Promise<void> {
     const { signId } = signIn;
     if (!(await isConfirmed({ title: t('attendance.endMsgEarly') }))) return;

@@ -74,7 +74,7 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
     return storeAndTell(() => this.store[action](user_id), isStored, tell);
   }
 
-  /** Asks first. */
+  /** Asks the teacher first. */
   async mute(author: Author): Promise<void> {
     const { id: user_id, name } = author;
     const message = `${t('l_afterBannedStudent_1')}${t('l_afterBannedStudent_3')}`;
@@ -92,7 +92,7 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
     this.emit('muted', author, (hasApplied && 'application') || (isConnecting && 'connection') || undefined);
   }
 
-  /** Asks first. */
+  /** Asks the teacher first. */
   async unmute(author: Author): Promise<void> {
     const { id: user_id, name } = author;
     const message = `${t('l_unbanConfirm_1')}“${name}”${t('l_unbanConfirm_2')}`;

@@ -29,7 +29,7 @@ interface Farewell {
   isPresenting: boolean;
   /** His share, or his pages, are still shown. */
   isHolding: boolean;
-  /** For good. */
+  /** The live was ended for good, not paused. */
   hasEnded: boolean;
 }
 

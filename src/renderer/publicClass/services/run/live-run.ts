@@ -41,7 +41,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private coming: Promise<void> | undefined;
   /** When viewers have got the stream of the latest start; 0: not yet. */
   private onAirSince = 0;
-  /** Said during the own start that he takes the live over. */
+  /** Id of a teacher who has taken the live over while this one was starting it. */
   private rival = '';
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;

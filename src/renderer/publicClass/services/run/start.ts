@@ -93,7 +93,7 @@ export class LiveStart {
     }
   }
 
-  /** The server needs a while. */
+  /** Asks whether the stream has reached the viewers until it has: the server needs a while. */
   async followPush(isWanted: () => boolean): Promise<PushOutcome> {
     const end = steadyNow() + LONGEST_PUSH_MS;
     const ask = async (): Promise<PushOutcome> =>

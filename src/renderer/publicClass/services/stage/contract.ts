@@ -13,7 +13,7 @@ export type Device = 'camera' | 'microphone';
 
 /** Invitations, applications, connections and devices of those on stage. */
 export interface StageEvents {
-  /** Of somebody else. */
+  /** A step of another member. */
   step: [
     step:
       | 'entered'
@@ -86,7 +86,7 @@ export interface StageDevices {
 export interface StageHost {
   invite(guest: Person): Promise<void>;
   cancelInvite(guest: Person): Promise<void>;
-  /** Asks first. */
+  /** Asks the teacher first. */
   endLink(guest: Person): Promise<void>;
   agree(applicant: Person): Promise<void>;
   refuse(applicant: Person): Promise<void>;
@@ -98,7 +98,7 @@ export interface StageGuest {
   cancelApplication(): Promise<void>;
   accept(): Promise<void>;
   decline(): Promise<void>;
-  /** Asks first. */
+  /** Asks the teacher first. */
   leave(): Promise<void>;
 }
 

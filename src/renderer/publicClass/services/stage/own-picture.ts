@@ -20,7 +20,7 @@ export class OwnPicture {
     if (useStatusBarModule().iscameraOn) this.engine.startLocalPreview(null);
   }
 
-  /** The returned function gives it back. */
+  /** Moves the picture into this view; the returned function gives it back. */
   show(view: HTMLElement): () => void {
     this.views.push(view);
     this.draw();

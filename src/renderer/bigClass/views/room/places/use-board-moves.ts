@@ -42,7 +42,7 @@ export function useBoardMoves() {
   const isFull = () => board.boardUserIdObj.list.length >= MOST_ON_BOARD;
   const hasPicture = (member: Member) => members.cameraOpenList.includes(member.user_id);
 
-  /** Tells the user why not. */
+  /** Whether the video may be moved; if not, the user is told why. */
   function mayDrag(member: Member): boolean {
     if (share.getIsSelfScreenSharing) return false;
     if (!root.inClass) return refuse(t('c_untilCourseStartZoomIn'));
@@ -106,7 +106,7 @@ export function useBoardMoves() {
     void _changeOnBoardStatus({ userInfo: member, flag: 1, onBoardDetail });
   }
 
-  /** After a double click. */
+  /** Puts a video onto the board or back, after a double click. */
   function toggleStream(member: Member): void {
     if (isOnBoard(member)) toggleSmallStream(member);
     else if (isFull()) refuse(roomText('limitReached'));
