@@ -27,7 +27,7 @@ export function sendPage(
   );
   const page = `<!doctype html><html lang="zh"><meta charset="utf-8">
 <meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><title>${escapeMarkup(title)}</title>
-<style>*{box-sizing:border-box}body{margin:0;font:14px/1.6 system-ui,"PingFang SC","Microsoft YaHei","Noto Sans CJK SC",sans-serif;color:#1f2533;background:#fff}
+<style>*{box-sizing:border-box}body{margin:0;font:14px/1.6 "PingFang SC","Microsoft YaHei","Noto Sans CJK SC",system-ui,sans-serif;color:#1f2533;background:#fff}
 button{font:inherit;border:0;border-radius:6px;background:#1f63ee;color:#fff;cursor:pointer;padding:6px 16px}
 button:hover{background:#1552d2}button:focus-visible{outline:2px solid #1f63ee;outline-offset:2px}${style}</style>
 <body>${body}</body></html>`;
