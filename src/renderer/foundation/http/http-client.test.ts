@@ -127,6 +127,7 @@ test.each<[string, unknown, string]>([
   ['none', new HttpFailure({ url: PATH, code: 5, msg: '' }), '操作失败，请重试'],
   ['a broken connection’s', new HttpFailure({ url: PATH, code: -11, msg: 'Failed to fetch' }), '请稍候'],
   ['a broken answer’s', new HttpFailure({ url: PATH, code: -10, msg: 'Unexpected token' }), '请稍候'],
+  ['a fault’s', new TypeError("Cannot read properties of null (reading 'map')"), '操作失败，请重试'],
 ])('users read words that they understand: %s', (_whose, error, words) => {
   expect(failureText(error, '请稍候')).toBe(words);
 });

@@ -47,10 +47,15 @@ export const isUnanswered = (error: unknown): boolean =>
   error instanceof HttpFailure &&
   (error.code === FailureCodes.NO_ANSWER || error.code === FailureCodes.UNREADABLE);
 
+/** What browser and language throw by themselves, in words for developers. */
+const FAULTS = [TypeError, RangeError, ReferenceError, SyntaxError, DOMException];
+
 /**
  * Error message for the user, whatever was thrown: the server's own when it refused, `silentText` without a
  * readable response. `catch (error) { toast.error(failureText(error)) }`
  */
 export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
-  return isUnanswered(error) ? silentText : messageOf(error) || t('l_operationFail');
+  if (isUnanswered(error)) return silentText;
+  const isFault = FAULTS.some((kind) => error instanceof kind);
+  return (!isFault && messageOf(error)) || t('l_operationFail');
 }
