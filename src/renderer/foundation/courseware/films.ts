@@ -1,19 +1,21 @@
-const LIMIT_MS = 10_000;
+import { isUndecodable } from '../utilities/undecodable';
 
-/**
- * False for a film whose pictures browsers can't decode, like HEVC, which many phones record: only its sound would
- * play. One that opens slowly gets the benefit of the doubt.
- */
-export async function isFilmPlayable(file: Blob): Promise<boolean> {
+const LIMIT_MS = 10_000;
+/** Somebody waits for it to be opened. */
+const STORED_LIMIT_MS = 3_000;
+
+/** One that opens slowly gets the benefit of the doubt, and so does a stored one (by its address) that doesn't come. */
+export async function isFilmPlayable(source: Blob | string): Promise<boolean> {
   const film = document.createElement('video');
-  const address = URL.createObjectURL(file);
+  const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   const event = await new Promise<string>((resolve) => {
     for (const name of ['loadedmetadata', 'error']) film.addEventListener(name, () => resolve(name));
-    setTimeout(() => resolve('late'), LIMIT_MS);
+    setTimeout(() => resolve('late'), typeof source === 'string' ? STORED_LIMIT_MS : LIMIT_MS);
     film.src = address;
   });
-  const isPlayable = event === 'late' || (event === 'loadedmetadata' && film.videoWidth > 0);
+  const isBroken = event === 'error' && typeof source !== 'string';
+  const isPlayable = !isBroken && !isUndecodable(film);
   film.removeAttribute('src');
-  URL.revokeObjectURL(address);
+  if (typeof source !== 'string') URL.revokeObjectURL(address);
   return isPlayable;
 }

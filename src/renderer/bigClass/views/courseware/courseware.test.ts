@@ -8,7 +8,7 @@ import {
   useRootStore,
   useStatusBarModule,
 } from '@classroom/store';
-import { FileStates, rowOfListed, type ListedFile } from '@foundation/courseware';
+import { FileStates, isFilmPlayable, rowOfListed, type ListedFile } from '@foundation/courseware';
 import { isConfirmed, toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { CoursewareService } from '../../services/courseware/courseware-service';
@@ -22,6 +22,11 @@ vi.mock('@foundation/ui', async (load) => ({
   ...(await load<object>()),
   isConfirmed: vi.fn(async () => true),
   toast: { error: vi.fn(), info: vi.fn(() => ({})), success: vi.fn() },
+}));
+
+vi.mock('@foundation/courseware', async (load) => ({
+  ...(await load<object>()),
+  isFilmPlayable: vi.fn(async () => true),
 }));
 
 /** Takes files and elements at once, unless it is `mute`. */
@@ -142,6 +147,13 @@ test.each([
   expect([board.files.length, shared.mock.calls.length]).toEqual([files, shares]);
   expect(isConfirmed).toHaveBeenCalledTimes(file_size > 512_000 ? 1 : 0);
   vi.mocked(isConfirmed).mockReset().mockResolvedValue(true);
+});
+
+test('a stored video that would stay black is not put on the board', async () => {
+  vi.mocked(isFilmPlayable).mockResolvedValueOnce(false);
+  await room.enter(() => useCourseware(() => {})).switchFile(file('a.mp4'));
+  expect(board.files).toEqual([]);
+  expect(toast.error).toHaveBeenLastCalledWith('视频画面无法播放，请转换为 H.264 编码的 mp4');
 });
 
 test('a board that stays silent frees the files after 15 s; a document without pages is not given to it', async () => {

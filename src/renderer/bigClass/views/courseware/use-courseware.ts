@@ -10,9 +10,10 @@ import {
   followBoard,
   settlesOnBoard,
 } from '@foundation/board';
-import { MaterialTypes, type FileRow, type MaterialType } from '@foundation/courseware';
+import { isFilmPlayable, MaterialTypes, type FileRow, type MaterialType } from '@foundation/courseware';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
+import { filmText } from '@foundation/language/film-text';
 import { isConfirmed, toast } from '@foundation/ui';
 import { uncoverBoard } from '../../orders/clear-board';
 import { useClassroom } from '../../page';
@@ -118,8 +119,12 @@ export function useCourseware(hide: () => void) {
       toast.error(coursewareText('noBoard'));
       return;
     }
-    hide();
     const type = typeOf(row);
+    if (type === MaterialTypes.VIDEO && !(await isFilmPlayable(secureAddress(row.fileUrl)))) {
+      toast.error(filmText('unplayable'));
+      return;
+    }
+    hide();
     sensorsLogService.sentLog('click_butt', {
       page_button: '使用课件',
       button_status: '1',

@@ -1,4 +1,5 @@
 import { t } from '../../language';
+import { filmText } from '../../language/film-text';
 import { toast } from '../../ui';
 import { getFileExtension } from '../../utilities';
 import { isFilmPlayable } from '../films';
@@ -30,7 +31,7 @@ export function useFileChoice(options: FileChoiceOptions) {
     if (size > kind.limit) return t(kind.tooLarge);
     if (size === 0) return courseFileText('empty');
     const isPlayable = kind.type !== MaterialTypes.VIDEO || (await isFilmPlayable(file));
-    return isPlayable ? undefined : courseFileText('unplayable');
+    return isPlayable ? undefined : filmText('unplayable');
   }
 
   async function startOrRefuse(file: File): Promise<string | undefined> {

@@ -1,5 +1,6 @@
 import { computed, reactive, watchEffect, type Ref } from 'vue';
 import { secondsToClock } from '../../utilities/time';
+import { isUndecodable } from '../../utilities/undecodable';
 import { twoDecimals } from './progress-slider';
 
 const EVENTS = [
@@ -14,11 +15,19 @@ const EVENTS = [
   'volumechange',
   'error',
   'emptied',
+  'resize',
 ];
 
 /** State of a player's `audio` or `video` element, and the commands of its controls. */
 export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
-  const state = reactive({ currentTime: 0, duration: 0, isPlaying: false, volume: 1, hasFailed: false });
+  const state = reactive({
+    currentTime: 0,
+    duration: 0,
+    isPlaying: false,
+    volume: 1,
+    hasFailed: false,
+    isUndecodable: false,
+  });
   /** Volume to restore after muting. */
   let lastVolume = 1;
 
@@ -30,6 +39,7 @@ export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
     state.isPlaying = !element.paused;
     state.volume = element.volume;
     state.hasFailed = element.error !== null;
+    state.isUndecodable = element instanceof HTMLVideoElement && isUndecodable(element);
   }
 
   watchEffect((onCleanup) => {

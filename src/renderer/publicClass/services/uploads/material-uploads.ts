@@ -1,13 +1,8 @@
 import { reactive } from 'vue';
-import {
-  courseFileText,
-  isFilmPlayable,
-  measureFile,
-  MaterialTypes,
-  uploadFailureText,
-} from '@foundation/courseware';
+import { isFilmPlayable, measureFile, MaterialTypes, uploadFailureText } from '@foundation/courseware';
 import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
+import { filmText } from '@foundation/language/film-text';
 import { atMost } from '@common/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
@@ -189,7 +184,7 @@ export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
       const isRefused = error instanceof UnplayableFilm;
       if (isRefused) this.drop(key);
       else shown.state = 'failed';
-      const reason = isRefused ? courseFileText('unplayable') : uploadFailureText(error);
+      const reason = isRefused ? filmText('unplayable') : uploadFailureText(error);
       this.emit('failed', `${reason} (${name})`);
       return false;
     }
