@@ -5,12 +5,15 @@ let line: HTMLElement | undefined;
 let newest = '';
 let pending: ReturnType<typeof setTimeout> | undefined;
 
-/** Out of sight, but not `display: none`, which screen readers pass over. */
+/**
+ * Out of sight, but not `display: none`, which screen readers pass over. Its text never wraps: in a line this narrow
+ * each letter would get one of its own, and 2000 of them take the browser seconds.
+ */
 function createLine(): HTMLElement {
   const element = document.createElement('div');
   element.setAttribute('aria-live', 'polite');
   element.style.cssText =
-    'position: fixed; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%);';
+    'position: fixed; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); white-space: nowrap;';
   document.body.append(element);
   return element;
 }

@@ -1,6 +1,6 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { escapeText } from '@classroom/chat';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type RichChat } from '@classroom/constants';
 import type { DiscussMessage } from '@classroom/store';
 import type { ReceivedChannel, ReceivedMessages } from '@foundation/bridge/page-messages';
 import type { CustomMessage, TextMessage } from '../../services/messages/records';
@@ -22,16 +22,29 @@ function textOf(value: unknown): string {
 /** A quote stands in the data of a rich message and nowhere else. */
 const NO_QUOTE = { srcId: undefined, srcContent: undefined, srcUserName: undefined, srcUserId: undefined };
 
-/** A message of the room as the discussion keeps it, with its texts made safe: another client wrote them. */
+function quoteIn({ srcId, srcContent, srcUserName, srcUserId }: Partial<RichChat>) {
+  if (!srcId) return NO_QUOTE;
+  return {
+    srcId: textOf(srcId),
+    srcContent: textOf(srcContent),
+    srcUserName: textOf(srcUserName),
+    srcUserId: textOf(srcUserId),
+  };
+}
+
+/**
+ * A message of the room as the discussion keeps it. Another client wrote it: whatever it holds, its texts are safe
+ * texts here.
+ */
 export function toDiscussMessage(message: ChatMessage): DiscussMessage {
+  const base = { ...message, nick: textOf(message.nick), avatar: textOf(message.avatar) };
   if (message.type === Kinds.TEXT_MSG) {
-    return { ...message, ...NO_QUOTE, data: undefined, content: escapeText(textOf(message.content)) };
+    return { ...base, ...NO_QUOTE, data: undefined, content: escapeText(textOf(message.content)) };
   }
-  const { srcId, srcContent, srcUserName, srcUserId, allContent } = message.data;
+  const { allContent, atUserList } = message.data;
   const content = escapeText(textOf(message.data.content));
-  const data = { ...message.data, content, allContent: textOf(allContent) };
-  const quote = srcId
-    ? { srcId, srcContent: textOf(srcContent), srcUserName: textOf(srcUserName), srcUserId }
-    : NO_QUOTE;
-  return { ...message, data, content, ...quote };
+  const quote = quoteIn(message.data);
+  const mentioned = Array.isArray(atUserList) ? atUserList.map(textOf) : [];
+  const data = { ...quote, content, allContent: textOf(allContent), atUserList: mentioned };
+  return { ...base, type: message.type, data, content, ...quote };
 }

@@ -62,10 +62,16 @@ test('only its author recalls a message, before and after it was passed on', () 
 test('a message whose fields are no texts is still passed on, in texts', () => {
   const { quorvoMsg, passedOn, leave } = enterFeed();
   const item = { type: 100, content: 'Hello', name: '' };
-  const data = { content: 5, srcId: 'a-b-1', srcContent: [item], srcUserName: null, allContent: { a: 1 } };
+  const data = { content: 5, srcId: [1], srcContent: [item], srcUserName: null, allContent: { a: 1 } };
   quorvoMsg.emit('getCustomMsg-27', { type: 27, realId: '1', userId: 'lu_2', data });
   expect(passedOn()).toMatchObject([
-    { content: '5', srcContent: JSON.stringify([item]), srcUserName: '', data: { allContent: '{"a":1}' } },
+    {
+      content: '5',
+      srcId: '[1]',
+      srcContent: JSON.stringify([item]),
+      srcUserName: '',
+      data: { allContent: '{"a":1}' },
+    },
   ]);
   leave();
 });
