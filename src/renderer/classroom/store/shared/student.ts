@@ -138,6 +138,7 @@ function putInFront(state: ChatLists, history: HistoryMessage[]): void {
 /** Adds what the list lacks: both are trimmed to one length, so the list that also holds tips has lost more. */
 function withOlder<Line extends ChatLine>(list: Line[], messages: DiscussMessage[]) {
   const lines = toRaw(list);
+  if (lines.length === 0) return [...messages];
   const known = new Set(lines.map((line) => 'realId' in line && line.realId));
   return [...messages.filter(({ realId }) => !known.has(realId)), ...lines];
 }
