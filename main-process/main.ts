@@ -55,9 +55,16 @@ async function main(): Promise<void> {
 
   let platform: Promise<OwnPlatform> | undefined;
   let outcome: Outcome | undefined;
+  let failure: unknown;
   try {
     const chromium = findChromium(given.chromium);
     if (!given.platform) platform = openPlatform(join(folders.data, 'platform'));
+    platform
+      ?.then(({ ready }) => ready)
+      .catch((error) => {
+        failure = error;
+        stop.abort();
+      });
     const isHeadless = given.headless || !hasDisplay();
     if (isHeadless && !given.headless)
       console.log('There is no display: the client runs without visible windows.');
@@ -104,6 +111,7 @@ async function main(): Promise<void> {
     );
     await instance.release();
   }
+  if (failure) throw failure;
   // Also a run that its user has ended before it was ready.
   markReady(programFolder);
   if (outcome !== 'quit') await runNewer(folders.data);

@@ -1,9 +1,17 @@
-import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import type { LocalCloudOptions } from '@platform/local-cloud/server';
 
+/** What the thread tells at its start: its address, then that it answers, or why it can't. */
+export interface PlatformNews {
+  origin?: string;
+  accounts?: string;
+  error?: string;
+}
+
 export interface OwnPlatform {
   origin: string;
+  /** Settles once it answers; requests wait until then. */
+  ready: Promise<void>;
   close(): Promise<void>;
 }
 
@@ -14,11 +22,20 @@ export interface OwnPlatform {
 export async function startOwnPlatform(program: string, options: LocalCloudOptions): Promise<OwnPlatform> {
   const thread = new Worker(program, { workerData: options });
   const ended = new Promise<void>((done) => thread.once('exit', () => done()));
-  const [answer] = (await once(thread, 'message')) as [{ origin: string; accounts: string; error?: string }];
-  if (answer.error !== undefined) throw new Error(answer.error);
-  console.log(answer.accounts);
+  const told = <Name extends keyof PlatformNews>(name: Name) =>
+    new Promise<string>((done, fail) => {
+      thread.on('message', (news: PlatformNews) => {
+        if (news.error !== undefined) fail(new Error(news.error));
+        else if (news[name] !== undefined) done(news[name]);
+      });
+      thread.once('error', fail);
+    });
+  const ready = told('accounts').then((accounts) => console.log(accounts));
+  // A failure before the address is known is told by the call itself.
+  ready.catch(() => {});
   return {
-    origin: answer.origin,
+    origin: await told('origin'),
+    ready,
     async close() {
       thread.postMessage('close');
       await ended;

@@ -27,6 +27,8 @@ export interface LocalCloudOptions {
   log?: CloudServices['log'];
   /** Clock of the platform, for tests that cannot wait. */
   now?: () => number;
+  /** Hears the address before the data is read; requests wait until the server can answer them. */
+  onListening?: (origin: string) => void;
   /** More modules than the usual ones, for tests of a single hub. */
   extraModules?: AreaFactory[];
 }
@@ -59,6 +61,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   });
   const port = await listen(server, options.port, dataFolder);
   const origin = `http://127.0.0.1:${port}`;
+  options.onListening?.(origin);
 
   const world = await openWorld({
     dataFolder,

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -23,5 +23,14 @@ test('one client lives in a data folder, and its browser ends with it', async ()
 
   first.process.kill('SIGKILL');
   await vi.waitFor(() => expect(processes()).toBe(0));
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('a client whose platform cannot read its data ends with the reason', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+  mkdirSync(join(folder, 'platform', 'state.json'), { recursive: true });
+  const client = startClient(folder);
+  await expect(client.line('Demo accounts')).rejects.toThrow('EISDIR');
+  expect(await client.ended).toBe(1);
   rmSync(folder, { recursive: true, force: true });
 });
