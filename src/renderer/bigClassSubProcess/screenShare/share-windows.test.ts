@@ -41,7 +41,7 @@ test.each<[boolean, string, LongToast[], [number, number]]>([
 
 test('on a small screen the bar leaves room for a face', () => {
   const content = { isUnfolded: true, toast: '', longToasts: [] };
-  expect([1366, 1280].map((width) => barBounds(content, width).x)).toEqual([368, 282]);
+  expect([1366, 1280, 960].map((width) => barBounds(content, width).x)).toEqual([368, 282, 0]);
 });
 
 test('a share that ends while a question is open hands it back, and ends once', async () => {

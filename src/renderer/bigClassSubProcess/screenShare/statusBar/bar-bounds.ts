@@ -27,13 +27,16 @@ function toastHeight(text: string, width: number): number {
 /** A face stands at the screen's right edge, as high as a question in the bar. */
 const FACE_SPACE = FOLDED_BIG_CLASS_SIZES['1x1']!.width + WINDOW_GAP;
 
-/** At the middle of the screen's upper edge, or as near to it as a face allows, and as high as what it shows. */
+/**
+ * At the middle of the screen's upper edge, or as near to it as a face allows, and as high as what it shows. The whole
+ * bar stays on a small screen.
+ */
 export function barBounds({ isUnfolded, toast, longToasts }: BarContent, screenWidth: number): Bounds {
   const { width, height } = isUnfolded ? WINDOW_SIZES.statusBar : WINDOW_SIZES.statusBarFolded;
   const base = longToasts.length > 0 ? WINDOW_SIZES.statusBarDialog.height : height;
   const below = longToasts.reduce((sum, name) => sum + LONG_TOASTS[name], 0);
   return {
-    x: Math.min(Math.round((screenWidth - width) / 2), screenWidth - FACE_SPACE - width),
+    x: Math.max(0, Math.min(Math.round((screenWidth - width) / 2), screenWidth - FACE_SPACE - width)),
     y: 0,
     width,
     height: base + toastHeight(toast, width) + below,
