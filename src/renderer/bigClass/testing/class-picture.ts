@@ -7,19 +7,7 @@ import { timeText } from '../../../../platform/local-cloud/world/clock';
 import type { Lesson } from '../../../../platform/local-cloud/world/model';
 import type { Room } from '../../../../platform/local-cloud/world/room-model';
 import type { MemberPage } from './member-page';
-
-export const TOOLS = [
-  'timer',
-  'question',
-  'rank list',
-  'random select',
-  'sign-in',
-  'responder',
-  'share',
-] as const;
-export type ToolName = (typeof TOOLS)[number];
-/** For each running tool a value that differs from the next run's; false without one. */
-export type ToolPictures = Partial<Record<ToolName, unknown>>;
+import type { ToolPictures } from './tools';
 
 /** The state that must be the same for everybody. */
 export interface Picture extends ToolPictures {

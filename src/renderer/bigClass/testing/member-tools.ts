@@ -10,7 +10,7 @@ import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useTeacherSignIn } from '../interaction/sign-in/use-teacher-sign-in';
 import { useToolsPanel } from '../views/side-bars/use-tools-panel';
 import type { useMemberShare } from './member-share';
-import type { ToolName, ToolPictures } from './class-picture';
+import type { ToolName, ToolPictures } from './tools';
 
 /** Places in the tools' panel. */
 const [RESPONDER, SIGN_IN, RANDOM_SELECT, RANK_LIST] = [2, 3, 4, 5];

@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { anyFault, farServers } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
-import { TOOLS, type ToolName } from './class-picture';
+import { TOOLS, type ToolName } from './tools';
 import { loadMember, WholeClass, type Member } from './whole-class';
 
 const { seeds, faults: faultRate } = trialsOf('CLASS');

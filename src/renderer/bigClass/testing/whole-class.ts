@@ -10,7 +10,8 @@ import {
   type TestUser,
 } from '../../../../platform/local-cloud/test-platform';
 import type { Lesson } from '../../../../platform/local-cloud/world/model';
-import { seenPicture, storedPicture, type Picture, type ToolName } from './class-picture';
+import { seenPicture, storedPicture, type Picture } from './class-picture';
+import type { ToolName } from './tools';
 import type * as MemberPages from './member-page';
 import type { MemberPage } from './member-page';
 
