@@ -77,10 +77,10 @@ test('in a top bar toasts take turns, and a dialog covers what waits for an answ
   };
   toast.error('no microphone', { button: 'Retry' });
   expect(await shown()).toEqual(['500', 'no microphone']);
-  toast.success('read');
-  expect(await shown(2000)).toEqual(['515', 'read']);
-  toast.success('seen for a moment');
-  expect(await shown(100)).toEqual(['515', 'seen for a moment']);
+  toast.success('camera off');
+  expect(await shown(600)).toEqual(['515', 'camera off']);
+  toast.warning('seen for a moment');
+  expect(await shown(600)).toEqual(['515', 'seen for a moment']);
   toast.success('unseen');
   toast.success('newest');
   toast.error('no camera', { button: 'Retry' });

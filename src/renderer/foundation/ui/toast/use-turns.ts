@@ -1,8 +1,11 @@
 import { computed, watch, type Ref } from 'vue';
 import type { Toast } from './notice';
 
-/** A notice that has been on the screen this long counts as read, and doesn't come back. */
-const READ_MS = 1500;
+/**
+ * A notice that has been on the screen this long counts as read, and doesn't come back: "camera off" would be wrong
+ * after "camera on". Nobody misses a warning for it.
+ */
+const READ_MS = { success: 400, info: 400, warning: 1500, error: 1500 };
 
 /**
  * Where there is room for one toast they take turns: the newest first, but what waits for an answer after those that
@@ -17,13 +20,14 @@ export function useTurns(toasts: () => readonly Toast[], isForOne: Ref<boolean>)
   watch(
     [shown, others],
     ([nowShown, hidden], [before = []]) => {
-      const isRead = Date.now() - since >= READ_MS;
+      const shownForMs = Date.now() - since;
       const isNew = (toast: Toast) => !before.includes(toast);
       if (nowShown.some(isNew)) since = Date.now();
       nowShown.filter(isNew).forEach((toast) => toast.startTimer());
       for (const toast of hidden) {
         toast.stopTimer();
-        if (isRead && !isNew(toast) && toast.goesByItself && !toast.options.button) toast.close();
+        const isRead = !isNew(toast) && shownForMs >= READ_MS[toast.type];
+        if (isRead && toast.goesByItself && !toast.options.button) toast.close();
       }
     },
     { immediate: true },
