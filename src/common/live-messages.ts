@@ -9,7 +9,7 @@ export const LIVE_SYNC = 'sync-operation';
 /** `extension` of the whiteboard's records, and name of the files that carry large ones; in classes, too. */
 export const BOARD_DATA = 'TXWhiteBoardExt';
 
-/** The server adds none of these. */
+/** Who has sent an order; receivers fill it in. Orders of the server have none of these. */
 export interface LiveSender {
   teacherId: string;
   teacherName: string;

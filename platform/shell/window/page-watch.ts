@@ -22,7 +22,7 @@ export class PageWatch {
   look(): void {
     if (!this.open) return this.ask();
     this.missed += 1;
-    // Again each time: the user may have chosen to wait.
+    // Tells it anew after each such silence: the user may have chosen to wait.
     if (this.missed % LOOKS_WITHOUT_ANSWER !== 0) return;
     this.isHanging = true;
     this.tell('unresponsive');

@@ -31,7 +31,7 @@ export function useCarousel() {
     changedBy: [Kinds.CAROUSEL_MSG],
     show(stored) {
       if (isUnsaved()) return;
-      // Empty as long as nobody has turned it on.
+      // The server gives an empty list as long as nobody has turned the carousel on.
       if (Array.isArray(stored)) keep({ ...classGlobal.carousel, isOpenCarousel: false });
       else keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });
       if (!user.isTeacherRole() || isGone) return;

@@ -56,7 +56,8 @@ export class ClassData<
 
   constructor(protected readonly services: ClassServices) {
     super();
-    // The server's own answer may fail to come, and with a single place each newcomer takes the other's.
+    // The lesson's record tells the number of places at once. The server's own answer may fail to come, and
+    // with a single place each newcomer would take the other's.
     const { platformUser } = this.lesson.getLessonData('platformUser');
     useRootStore().commit('setPlatformNum', PODIUM_PLACES[platformUser]);
     watch(

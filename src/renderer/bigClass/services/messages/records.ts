@@ -51,7 +51,7 @@ export interface OutgoingMessage {
   sendConut: number;
   /** To one member alone: such a message stays off the gateway, which tells everybody. */
   isPrivate: boolean;
-  /** IM did not know it from the beginning, and can't take it later. */
+  /** The message was made without IM, which can't take it later. */
   isGatewayOnly: boolean;
 }
 

@@ -6,7 +6,7 @@ const TEACHER_MARK = 'lt';
 export const isTeacherId = (userId: string): boolean =>
   Boolean(userId) && userId === useClassGlobalModule().teacher.user_id;
 export const isAssistantId = (userId: string): boolean => userId.startsWith(ASSISTANT_MARK);
-/** Of any teacher, also one who isn't the class's first. */
+/** Whether the id is an assistant's or a teacher's, also one's who isn't the class's first. */
 export const isStaffId = (userId: string): boolean =>
   isAssistantId(userId) || userId.startsWith(TEACHER_MARK);
 

@@ -139,7 +139,7 @@ export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
     return LocalStore.getSingleData('virtualBgState') ?? '';
   }
 
-  /** Unless it is shown, nothing has changed. */
+  /** Stores the choice only once the background is shown; after any other outcome the old one stays. */
   async setBackground(choice: string): Promise<BackgroundOutcome> {
     const outcome = await this.showBackground(choice);
     if (outcome === 'shown') {

@@ -39,7 +39,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
       this.show(from_user_id, this.nameOf(from_user_id));
     });
     quorvoTim.on('txIm-enter-room', () => void this.readAnew());
-    // A teacher may say it before it is so.
+    // The server's record decides: a teacher's client may tell of a step before the server has taken it.
     for (const kind of ['startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
       quorvoTim.on(kind, () => void this.record.update());
     }

@@ -109,7 +109,7 @@ export class LiveStageHost implements StageHost {
       mark(teacherId, 'appling', answerTime(countdown), () => teachers.subApplyUsersById(teacherId));
     });
     this.hear('applyCanceled', ({ teacherId }) => settle(teacherId, 'applyCanceled'));
-    // That he is connected is told when the list has him on stage.
+    // The teacher who has accepted is told of only when the list has him on stage.
     this.hear('agreeJoinLive', ({ teacherId }) => this.forget(teacherId));
     this.hear('refuseJoinLive', ({ teacherId, teacherName }) => {
       settle(teacherId, 'otherRefuse');

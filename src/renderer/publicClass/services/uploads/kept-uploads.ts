@@ -22,7 +22,7 @@ export interface KeptUpload<Kind extends string = MaterialKind> {
   startedAt: number;
   name: string;
   bytes: number;
-  /** Until the storage has it. */
+  /** The file itself, until the storage has it. */
   file?: File;
   stored?: StoredMaterial;
   /** Ids of the library before this upload was first registered there, where its list tells no addresses. */
