@@ -1,4 +1,4 @@
-import { computed, onScopeDispose } from 'vue';
+import { computed, onScopeDispose, watch } from 'vue';
 import {
   BoardTools,
   chooseTool,
@@ -50,9 +50,9 @@ export function useBoardTools() {
     setStyle: (style) => void (board.board && setPenStyle(board.board, style)),
     choose,
   });
-  /** The tool again once the page is no longer moved. */
   let lastItem = activeItem.value;
   const scale = computed(() => board.shown.scale);
+  const isSmallest = computed(() => scale.value <= SCALES.least);
 
   function apply(): void {
     const tool = BOARD_TOOLS[activeItem.value];
@@ -88,16 +88,23 @@ export function useBoardTools() {
   function zoom(by: 1 | -1): void {
     const wanted = scale.value + by * SCALES.step;
     board.setScale(Math.min(SCALES.most, Math.max(SCALES.least, wanted)));
-    activeItem.value = scale.value > SCALES.least ? -1 : lastItem;
+    if (isSmallest.value) return;
+    activeItem.value = -1;
     apply();
   }
+  /** A whole page is drawn on again, whether it was turned to, or made smaller by a colleague. */
+  watch(isSmallest, (isWhole) => {
+    if (!isWhole || activeItem.value >= 0) return;
+    activeItem.value = lastItem;
+    apply();
+  });
 
   return {
     activeItem,
     hoverItem,
     penStyle,
     scale,
-    isSmallest: computed(() => scale.value <= SCALES.least),
+    isSmallest,
     isLargest: computed(() => scale.value >= SCALES.most),
     choose,
     changeStyle,

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { ref } from 'vue';
+import { BoardTools } from '@foundation/board';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { openClass } from '../../../testing/open-class';
 import { BoardActions } from '../board-actions';
@@ -31,4 +32,18 @@ test.each([
   };
   expect(show('gotoBoard', 200, '2#slides', 'slides')).toEqual([scales[0], scales[0]]);
   expect(show('fileChanged', 150, { fid: 'pdf' })).toEqual([scales[1], scales[1]]);
+});
+
+test('a board that an assistant makes small again is drawn on, not moved', () => {
+  let tool: number = BoardTools.zoom;
+  const quorvoBoard = Object.assign(new TinyEventEmitter(), {
+    initFinished: true,
+    board: { getToolType: () => tool },
+    getBoardScale: () => 100,
+    setType: (type: number) => void (tool = type),
+  });
+  openClass({ services: { quorvoBoard } }).enter(() => useBoardZoom(ref(null)));
+  tool = BoardTools.zoom;
+  quorvoBoard.emit('boardSyncDataUpdated', { actions: [{ action: BoardActions.ZOOMED }] });
+  expect(tool).toBe(BoardTools.pen);
 });

@@ -46,6 +46,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
   followBoard(services, (service) => {
     const read = () => {
       boardScale.value = service.getBoardScale();
+      if (boardScale.value === ZOOM.least) leaveZoomTool(service);
     };
     const follow = (value: Parameters<typeof actionsOf>[0]) => {
       if (actionsOf(value).some(({ action }) => action === BoardActions.ZOOMED)) read();
