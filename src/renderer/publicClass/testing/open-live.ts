@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { shallowReactive } from 'vue';
+import type { DeviceEvents } from '@foundation/devices/device-service';
 import { createPage } from '@foundation/page';
 import type { FakeShellOptions } from '@foundation/testing/fake-shell';
 import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
@@ -76,7 +77,15 @@ export class FakeIm extends TinyEventEmitter<ImEvents> {
 function fakeAv() {
   const current: ScreenShareState = { state: 'none' };
   const screen = { current: shallowReactive(current), getSources: () => [], choose() {}, stop() {} };
+  const device = { deviceId: 'd_1', deviceName: 'First' };
+  const devices = {
+    getCameraDevicesList: () => [device],
+    getCurrentCameraDevice: () => device,
+    getMicDevicesList: () => [device],
+    getCurrentMicDevice: () => device,
+  };
   return Object.assign(new TinyEventEmitter<AvEvents>(), {
+    devices: Object.assign(new TinyEventEmitter<DeviceEvents>(), devices),
     screen: Object.assign(new TinyEventEmitter<ScreenShareEvents>(), screen),
     exitRoom() {},
   });

@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { dismissConfirm, isConfirmed } from '@foundation/ui/overlays/confirm';
+import type { Toast } from '@foundation/ui/toast/notice';
 import { toast } from '@foundation/ui/toast/toast';
 import { formatDate } from '@foundation/utilities/time';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { RoomInfo } from '../../records';
 import {
   useMeetingListModule,
@@ -214,6 +216,18 @@ test('the picture goes with the last camera and comes back with the next one, un
   expect(await isOnAfter(() => stage.devices.switchCamera(false))).toBe(false);
   await isOnAfter(lose);
   expect(await isOnAfter(find)).toBe(false);
+});
+
+test('no notice says that a camera is on which turns out not to work', async () => {
+  await open(GUEST);
+  const tell = vi.spyOn(toast, 'success');
+  void stage.devices.switchCamera(false);
+  void stage.devices.switchCamera(true);
+  const notice = tell.mock.results.at(-1)!.value as Toast;
+  expect(notice.visible).toBe(true);
+  live.services.quorvoTrtc.devices.emit('onError', ENGINE_ERRORS.cameraInUse);
+  await nextTick();
+  expect(notice.visible).toBe(false);
 });
 
 test('the camera stays on while its picture moves to another place, and goes back to the one before', async () => {

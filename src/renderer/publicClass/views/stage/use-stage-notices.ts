@@ -1,10 +1,11 @@
 import { watch } from 'vue';
-import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { RoleTypes } from '@common/live-messages';
+import { useDevice } from '@foundation/devices/use-device';
 import { failureText, HttpFailure } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import type { ToastType } from '@foundation/ui/toast/notice';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { usePublicClass } from '../../page';
 import type { OnlineUser } from '../../records';
 import type { Device, StageEvents } from '../../services/contract';
@@ -101,15 +102,21 @@ export const tellNotOnStage = () =>
 
 /** Tells the teacher what happens on stage. */
 export function useStageNotices(): void {
-  const { stage } = usePublicClass().services;
+  const { stage, quorvoTrtc } = usePublicClass().services;
   const tell = ([type, text]: Notice) => toast[type](text);
+  const switched: Partial<Record<Device, Toast>> = {};
+  // Whether a device that is on really works shows only later.
+  for (const device of ['camera', 'microphone'] as const) {
+    const { problem } = useDevice(quorvoTrtc.devices, device);
+    watch(problem, (hasFailed) => hasFailed && switched[device]?.close());
+  }
   endWithScope(
     stage.on('step', (step, name) => tell(STEPS[step](name))),
     stage.on('ownStep', (step) => {
       const [type, key] = OWN_STEPS[step];
       tell([type, t(key)]);
     }),
-    stage.on('switched', (...change) => tell(switchedNotice(...change))),
+    stage.on('switched', (device, ...change) => (switched[device] = tell(switchedNotice(device, ...change)))),
     stage.on('ordered', (...order) => tell(orderedNotice(...order))),
     stage.on('refused', (reason) => {
       if (reason === 'notOnStage') tellNotOnStage();
