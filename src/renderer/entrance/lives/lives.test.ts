@@ -157,6 +157,18 @@ test('a link that was opened during a class is followed when the class is over',
   expect(asked(INVITATION)).toMatchObject([{ private_key: 'K' }]);
 });
 
+test('a link that is opened before the network is there leads into the live all the same', async () => {
+  const answers: Answers = { [INVITATION]: () => Promise.reject(SILENCE) };
+  const { enter, shell } = startEntrance(answers);
+  const enterLiving = vi.fn(async () => {});
+  enter(() => useInvitation(enterLiving));
+  shell.receive('becomeTeacherEnterLive', [{ result: { privateKey: 'k' } }]);
+  await wait(1000);
+  answers[INVITATION] = () => liveRecord();
+  await wait(3000);
+  expect(enterLiving).toHaveBeenCalledOnce();
+});
+
 test('one invitation at a time; a refused one leaves nothing behind', async () => {
   const answers: Answers = { [INVITATION]: () => Promise.reject(refusal(404, '已失效')) };
   const { enter, asked, shell } = startEntrance(answers);

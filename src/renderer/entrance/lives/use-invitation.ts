@@ -1,6 +1,7 @@
 import { onScopeDispose, ref } from 'vue';
 import { privateKeyOf } from '@common/invitation';
 import type { LiveRecord } from '@common/records';
+import { patiently } from '@foundation/http';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
@@ -28,6 +29,7 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   /** Lock: further invitations are ignored while one is handled. */
   let jumpLock = false;
   let returning: ReturnType<typeof setTimeout> | undefined;
+  const left = new AbortController();
 
   async function findLive(key: string): Promise<LiveRecord> {
     const {
@@ -55,7 +57,8 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
       // A text without a key stays: it may be the user's own.
       if (copied) await navigator.clipboard.writeText('');
       LocalStore.setData({ showBecomeTeacher: true });
-      const live = await findLive(key);
+      // Links are opened when the computer has just woken, before its network has.
+      const live = await patiently(() => findLive(key), left.signal);
       inviteLoading.value = false;
       await enterLiving(live);
     } catch (error) {
@@ -78,5 +81,6 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   onScopeDispose(ipc.registerIpcEvent('becomeTeacherEnterLive', enterImmediatly));
   onScopeDispose(ipc.registerIpcEvent('reload', onReturn));
   onScopeDispose(() => clearTimeout(returning));
+  onScopeDispose(() => left.abort());
   return { inviteLoading, enterImmediatly };
 }
