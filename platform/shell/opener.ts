@@ -80,12 +80,16 @@ export class WindowOpener {
     });
     const isSeen = !options.hiddenPage;
     const prepared = Promise.all([
-      this.prepare(session, options, tool).then(load),
+      this.prepare(session, options, tool),
       isSeen && window.frame.measure(session),
       isSeen && this.dress(window, tool),
     ]);
     // A window that was held answers only now, and follows these commands before it loads its page.
     session.tell('Runtime.runIfWaitingForDebugger');
+    // The browser passes commands and documents on in their order: once it has read these, the page may follow.
+    const passedOn = isSeen ? pipe.send('Browser.getVersion') : prepared;
+    await Promise.race([passedOn, prepared]);
+    load();
     await prepared;
     if (isSeen) this.place(window, tool, await place());
     setImmediate(() => link.open());
@@ -108,7 +112,7 @@ export class WindowOpener {
     };
   }
 
-  /** Configures the session; must settle before navigation, or the page starts without its script. */
+  /** Configures the session; a page that is loaded before starts without its script. */
   private async prepare(
     session: DevToolsSession,
     { title, icon = '', backgroundColor = '' }: WindowOptions,
