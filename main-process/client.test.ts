@@ -108,7 +108,9 @@ test('a class takes the place of the entrance until it may close', async () => {
   expect(shell.window('bigClass').isMaximized()).toBe(true);
   expect(shell.window('entrance').isVisible()).toBe(false);
 
+  await shell.window('entrance').show();
   await shell.window('entrance').close();
+  expect(shell.window('entrance').isVisible()).toBe(false);
   await shell.window('bigClass').minimize();
   await shell.window('bigClass').close();
   expect(sentTo('bigClass', 'bigClassClose')).toHaveLength(1);

@@ -46,10 +46,13 @@ export function guardClosing(client: Client): void {
       if (window?.isMinimized()) client.follow(window.restore());
       return false;
     }
-    // The entrance waits behind an open class.
     if (page === 'entrance') {
-      if (windows.get('bigClass')) return false;
       const entrance = windows.get(page);
+      // It waits behind an open class. Whoever has fetched it from the taskbar puts it back there.
+      if (windows.get('bigClass')) {
+        client.follow(entrance?.hide());
+        return false;
+      }
       if (entrance && mayEndUploads !== true && isUploading(client)) {
         client.follow(askAboutUploads(entrance));
         return false;
