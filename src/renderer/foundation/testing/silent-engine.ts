@@ -54,8 +54,13 @@ export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome:
     if (sent.screen) setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
     sent.screen = false;
   };
+  const camera = { deviceId: 'camera', deviceName: 'Camera' };
+  const microphone = { deviceId: 'microphone', deviceName: 'Microphone' };
   Object.assign(known, {
-    getCurrentMicDevice: () => ({ deviceId: 'microphone', deviceName: 'Microphone' }),
+    getCameraDevicesList: () => [camera],
+    getCurrentCameraDevice: () => camera,
+    getMicDevicesList: () => [microphone],
+    getCurrentMicDevice: () => microphone,
     getScreenCaptureSources: () => [SCREEN],
     startScreenCapture,
     stopScreenCapture,
