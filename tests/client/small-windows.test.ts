@@ -111,7 +111,7 @@ test('the preview shows the live as on a phone, silent until its user has clicke
   await send(room, 'public-create-h5', { ...onAir, aliveId: 'live_1' });
   const back = preview.getByRole('button', { name: '返回直播间' });
   expect(await back.count()).toBe(0);
-  await live.getByRole('link').click();
+  await live.locator('h1').evaluate(() => location.assign('/local/help'));
   await back.click();
   await expect.poll(player).toBe('playing');
   await back.waitFor({ state: 'detached' });
