@@ -8,7 +8,7 @@ import { storePages } from './store-pages';
 const post = (message: ReaderMessage) => parentPort!.postMessage(message);
 
 try {
-  post({ outline: await storePages(workerData, (progress) => post({ progress })) });
+  post({ result: await storePages(workerData, (progress) => post({ progress })) });
 } catch (error) {
   post({ problem: problemOf(error), message: (error as Error).message });
 }

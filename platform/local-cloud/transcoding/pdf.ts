@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
+import { Orders, stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
 import { UnreadableDocument } from './problems';
 
 const WIDTH = 1280;
@@ -68,14 +68,14 @@ function takeNext(left: string[], awaited = 0): string {
 interface PdfPages {
   /** Of its pages, where they are not simply counted. */
   names?: string[];
-  awaited?: Int32Array;
+  orders?: Int32Array;
 }
 
 /** Renders the pages as JPEG pictures; nothing when there is not one for each of the names. */
 export async function readPdf(
   bytes: Uint8Array,
   put: PutPage,
-  { names, awaited }: PdfPages,
+  { names, orders }: PdfPages,
 ): Promise<Outline | undefined> {
   await nameFallbackFonts();
   const document = await openPdf(bytes);
@@ -122,8 +122,8 @@ export async function readPdf(
   const { height } = viewportOf(await document.getPage(1), 1);
   const outline = { width: WIDTH, height: Math.round(height), steps };
   const left = [...numbers.keys()].sort(byPage);
-  while (left.length > 0) {
-    const name = takeNext(left, awaited?.[0]);
+  while (left.length > 0 && !orders?.[Orders.PAUSE]) {
+    const name = takeNext(left, orders?.[Orders.AWAITED_PAGE]);
     await put(name, () => draw(numbers.get(name)!), outline);
   }
   await document.loadingTask.destroy();

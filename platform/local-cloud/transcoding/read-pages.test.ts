@@ -3,7 +3,7 @@ import { strFromU8, strToU8, zipSync } from 'fflate';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { expect, test } from 'vitest';
 import { samplePath } from '../samples';
-import type { PageFile } from './drawing';
+import { Orders, type PageFile } from './drawing';
 import { findOffice, officeSetUp } from './office';
 import { unpack, type Files } from './package';
 import { readPages } from './read-pages';
@@ -127,11 +127,11 @@ test('each click of a slide show becomes a slide, with what is to be seen then a
 });
 
 test('a page that somebody waits for is drawn next, and then those behind it', async () => {
-  const awaited = new Int32Array(1);
+  const orders = new Int32Array(2);
   const drawn: string[] = [];
-  await readPages({ bytes: await sample('handout.pdf'), awaited }, async (name) => {
+  await readPages({ bytes: await sample('handout.pdf'), orders }, async (name) => {
     drawn.push(name);
-    awaited[0] = 3;
+    orders[Orders.AWAITED_PAGE] = 3;
   });
   expect(drawn).toEqual(['1', '3', '2']);
 });

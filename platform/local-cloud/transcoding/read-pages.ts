@@ -12,8 +12,8 @@ export interface DocumentFile {
   bytes: Uint8Array;
   /** The machine's LibreOffice, which knows every format and every detail. */
   office?: string;
-  /** One number, set by other threads: the page that somebody waits for. It is drawn next, then those behind it. */
-  awaited?: Int32Array;
+  /** What other threads want of the reader, by `Orders`; it looks between two pages of a PDF. */
+  orders?: Int32Array;
 }
 
 /** Texts, tables and pictures of the newer formats; for machines without LibreOffice. */
@@ -23,19 +23,19 @@ const OWN_READERS: Partial<Record<DocumentFormat, (bytes: Uint8Array) => Promise
 };
 
 async function readByOffice(
-  { office = '', bytes, awaited }: DocumentFile,
+  { office = '', bytes, orders }: DocumentFile,
   format: DocumentFormat,
   put: PutPage,
 ) {
   if (format === 'pptx') {
     const deck = await spreadClicks(bytes).catch(() => undefined);
     const pdf = deck && (await convertOffice(office, format, deck.bytes));
-    const outline = pdf && (await readPdf(pdf, put, { awaited, names: deck.names }));
+    const outline = pdf && (await readPdf(pdf, put, { orders, names: deck.names }));
     if (outline) return outline;
   }
   // Also a presentation whose clicks can't be shown one by one.
   const pdf = await convertOffice(office, format, bytes);
-  return pdf && readPdf(pdf, put, { awaited });
+  return pdf && readPdf(pdf, put, { orders });
 }
 
 async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutPage): Promise<Outline> {
@@ -47,10 +47,10 @@ async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutP
 
 /** Pictures of a document's pages; fails with an `UnreadableDocument`. */
 export async function readPages(document: DocumentFile, put: PutPage): Promise<Outline> {
-  const { bytes, office, awaited } = document;
+  const { bytes, office, orders } = document;
   const format = formatOf(bytes);
   try {
-    if (format === 'pdf') return (await readPdf(bytes, put, { awaited }))!;
+    if (format === 'pdf') return (await readPdf(bytes, put, { orders }))!;
     const outline = office && (await readByOffice(document, format, put));
     if (outline) return outline;
     if (OWN_READERS[format]) return await readByItself(format, bytes, put);

@@ -66,7 +66,7 @@ test('an interrupted document goes on behind the pages that are there', async ()
 
 test('a document that waits for a busy machine is read in the end', async () => {
   const waiting = await readerOf(`import { parentPort } from 'node:worker_threads';
-    setTimeout(() => parentPort.postMessage({ outline: {} }), 300);`);
+    setTimeout(() => parentPort.postMessage({ result: {} }), 300);`);
   const usage = vi.spyOn(process, 'cpuUsage').mockReturnValue({ user: 0, system: 0 });
   await store(new Uint8Array(), waiting, 50);
   usage.mockRestore();

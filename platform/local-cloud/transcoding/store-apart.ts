@@ -1,11 +1,10 @@
 import { Worker } from 'node:worker_threads';
 import type { ConversionProblem } from '../world/model';
 import { UnreadableDocument } from './problems';
-import type { Outline } from './drawing';
 import type { Progress, StoredDocument } from './store-pages';
 
 export type ReaderMessage =
-  { progress: Progress } | { outline: Outline } | { problem: ConversionProblem; message: string };
+  { progress: Progress } | { result: Progress } | { problem: ConversionProblem; message: string };
 
 /** For a page, or for what comes before the first one. */
 const LONGEST_WORK_MS = 2 * 60_000;
@@ -20,7 +19,7 @@ export async function storePagesApart(
   document: StoredDocument,
   tell: (progress: Progress) => void,
   limitMs = LONGEST_WORK_MS,
-): Promise<Outline> {
+): Promise<Progress> {
   if (!program) return (await import('./store-pages')).storePages(document, tell);
   const reader = new Worker(program, {
     workerData: document,
@@ -31,9 +30,9 @@ export async function storePagesApart(
     const { user, system } = process.cpuUsage(before);
     if ((user + system) / 1000 >= limitMs / 2) void reader.terminate();
   }, limitMs);
-  return new Promise<Outline>((done, fail) => {
+  return new Promise<Progress>((done, fail) => {
     reader.on('message', (message: ReaderMessage) => {
-      if ('outline' in message) done(message.outline);
+      if ('result' in message) done(message.result);
       else if ('problem' in message) fail(new UnreadableDocument(message.problem, message.message));
       else {
         before = process.cpuUsage();
@@ -42,5 +41,9 @@ export async function storePagesApart(
     });
     reader.on('error', (error) => fail(new UnreadableDocument('unknown', error.message)));
     reader.on('exit', () => fail(new UnreadableDocument('tooSlow', 'reading it took too long')));
-  }).finally(() => clearInterval(timer));
+  }).finally(() => {
+    clearInterval(timer);
+    // What it said last may come after its end.
+    reader.removeAllListeners('message');
+  });
 }

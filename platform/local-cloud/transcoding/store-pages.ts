@@ -14,11 +14,14 @@ export interface Progress extends Outline {
 
 const UNFINISHED_FILE = 'unfinished';
 
-/** Writes a document's pictures one by one: people look at the first ones while the others are drawn. */
+/**
+ * Writes a document's pictures one by one: people look at the first ones while the others are drawn. Ends before the
+ * last page when it is told to pause.
+ */
 export async function storePages(
   { folder, ...document }: StoredDocument,
   tell: (progress: Progress) => void,
-): Promise<Outline> {
+): Promise<Progress> {
   await mkdir(folder, { recursive: true });
   const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
   /** By page, how many pictures are missing. */
@@ -31,7 +34,7 @@ export async function storePages(
     await rename(join(folder, UNFINISHED_FILE), join(folder, file));
   }
 
-  return readPages(document, async (name, draw, outline) => {
+  const outline = await readPages(document, async (name, draw, outline) => {
     if (!left) await write(STEPS_FILE, JSON.stringify(outline.steps));
     left ??= [...outline.steps];
     if (!kept.has(name)) {
@@ -43,4 +46,5 @@ export async function storePages(
     pagesDone += 1;
     tell({ ...outline, pagesDone });
   });
+  return { ...outline, pagesDone };
 }

@@ -1,6 +1,5 @@
-import { existsSync } from 'node:fs';
-import { readdir, readFile, rename, rm } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { atMost } from '@common/at-most';
 import type { CloudServices } from '../contract';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
@@ -8,8 +7,9 @@ import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
-import { STEPS_FILE, stepsOf, type Outline } from './drawing';
+import { Orders, type Outline } from './drawing';
 import { findOffice, officeSetUp } from './office';
+import { openPageFolders } from './page-folders';
 import { problemOf, UnreadableDocument } from './problems';
 import { storePagesApart } from './store-apart';
 import type { Progress } from './store-pages';
@@ -31,12 +31,13 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
  */
 function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
-  const folder = (id: string) => join(dataFolder, 'pages', id);
-  /** Its pages are read here as long as there is no whole document. */
-  const unfinished = (id: string) => `${folder(id)}.new`;
-  /** By document that is being read, the page that somebody waits for. */
-  const awaitedPages = new Map<string, Int32Array>();
+  const folders = openPageFolders(dataFolder);
+  /** To the readers of documents, by `Orders`. */
+  const orders = new Map<string, Int32Array>();
   const inTurn = atMost(MOST_AT_ONCE);
+  /** Documents that wait for their turn, and have no page yet. */
+  let newcomers = 0;
+  let isClosed = false;
   const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
 
   function sourcePath({ url }: Material): string | undefined {
@@ -48,17 +49,13 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     return key && objects.path(key);
   }
 
-  /** Pictures come into a folder of their own, so that half a document never passes for a whole one. */
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
-    const awaited = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
-    awaitedPages.set(id, awaited);
-    const document = { bytes, awaited, office: reader ?? findOffice(), folder: unfinished(id) };
-    const outline = await storePagesApart(documentReader, document, tell).finally(() =>
-      awaitedPages.delete(id),
-    );
-    await rm(folder(id), { recursive: true, force: true });
-    await rename(unfinished(id), folder(id));
-    return outline;
+    const own = new Int32Array(new SharedArrayBuffer(2 * Int32Array.BYTES_PER_ELEMENT));
+    orders.set(id, own);
+    const document = { bytes, orders: own, office: reader ?? findOffice(), folder: folders.unfinished(id) };
+    const result = await storePagesApart(documentReader, document, tell).finally(() => orders.delete(id));
+    if (result.pagesDone === result.steps.length) await folders.finish(id);
+    return result;
   }
 
   const describe = ({ width, height, steps }: Outline) => ({
@@ -67,31 +64,46 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     failed: false,
   });
 
-  async function drawPages(material: Material): Promise<void> {
+  /** False when it has left its turn to another document before it was done. */
+  async function drawPages(material: Material): Promise<boolean> {
     const source = sourcePath(material);
     if (!source) throw new UnreadableDocument('unknown', 'the file is not in this storage');
     const bytes = new Uint8Array(await readFile(source));
     const isNew = !material.page_count || isPartial(material);
-    if (!isPartial(material)) await rm(unfinished(material.id), { recursive: true, force: true });
+    if (!isPartial(material)) await rm(folders.unfinished(material.id), { recursive: true, force: true });
     // The demo's own files look the same without LibreOffice, which takes seconds.
     const reader = isSample(material) ? '' : office;
-    const outline = await storePages(material.id, bytes, reader, ({ pagesDone, ...progress }) => {
+    const result = await storePages(material.id, bytes, reader, (progress) => {
       if (!isNew) return;
       const isFirst = !isPartial(material);
-      Object.assign(material, { ...describe(progress), pages_done: pagesDone, problem: undefined });
+      Object.assign(material, { ...describe(progress), pages_done: progress.pagesDone, problem: undefined });
       if (isFirst) void world.changed();
+      // Other formats would be converted from their start again.
+      if (newcomers > 0 && suffixOf(material.url) === 'pdf') orders.get(material.id)?.fill(1, Orders.PAUSE);
     });
-    if (outline.problem && !isSample(material)) {
+    if (result.pagesDone < result.steps.length) return false;
+    if (result.problem && !isSample(material)) {
       log('warn', `Pages of ${material.name}: drawn without LibreOffice`);
     }
-    const problem = isSample(material) ? undefined : outline.problem;
-    Object.assign(material, { ...describe(outline), pages_done: undefined, problem });
+    const problem = isSample(material) ? undefined : result.problem;
+    Object.assign(material, { ...describe(result), pages_done: undefined, problem });
+    return true;
+  }
+
+  /** Documents with pages that can be used make room for it. */
+  function soon<Result>(task: () => Promise<Result>): Promise<Result> {
+    newcomers += 1;
+    return inTurn(() => {
+      newcomers -= 1;
+      return task();
+    });
   }
 
   async function begin(material: Material): Promise<void> {
-    if (isSample(material)) return drawPages(material);
+    if (isSample(material)) return void (await drawPages(material));
     if (suffixOf(material.url) !== 'pdf') await officeSetUp();
-    return inTurn(() => drawPages(material));
+    const draw = () => drawPages(material);
+    while (!isClosed && !(await (material.page_count ? inTurn(draw) : soon(draw))));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -108,7 +120,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
         })
         .finally(() => {
           running.delete(id);
-          void world.changed();
+          if (!isClosed) void world.changed();
         });
       running.set(id, job);
     }
@@ -127,7 +139,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
 
   return {
     /** Draws the pages of a document that belongs to no drive. */
-    storePages: (id: string, bytes: Uint8Array) => inTurn(() => storePages(id, bytes)),
+    storePages: (id: string, bytes: Uint8Array) => soon(() => storePages(id, bytes)),
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
@@ -144,28 +156,20 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     /** Pages of the demo's own files are drawn when somebody looks for the first time. */
     async openPages(id: string): Promise<void> {
       const material = find(world.data.materials, id);
-      if (existsSync(folder(id)) || !material || isPartial(material)) return;
+      if (folders.isWhole(id) || !material || isPartial(material)) return;
       if (running.has(id) || material.page_count) await work(material);
-    },
-    /** `name`: "3", or "3_1" after the first click. */
-    pageFile(id: string, name: string): string | undefined {
-      const paths = [folder(id), unfinished(id)].flatMap((place) =>
-        ['jpg', 'svg'].map((kind) => join(place, `${name}.${kind}`)),
-      );
-      return paths.find((path) => existsSync(path));
     },
     /** For a page without a picture. True: it is on its way, and drawn before the others now. */
     expect(id: string, page: number): boolean {
-      awaitedPages.get(id)?.fill(page);
-      return running.has(id) && !existsSync(folder(id));
+      orders.get(id)?.fill(page, Orders.AWAITED_PAGE, Orders.AWAITED_PAGE + 1);
+      return running.has(id) && !folders.isWhole(id);
     },
-    /** By page, how many pictures it has or will have. */
-    async steps(id: string): Promise<number[]> {
-      const place = existsSync(folder(id)) ? folder(id) : unfinished(id);
-      const stored = await readFile(join(place, STEPS_FILE), 'utf8').catch(() => undefined);
-      if (stored) return JSON.parse(stored) as number[];
-      // Documents of earlier versions have pictures alone.
-      return stepsOf((await readdir(place).catch(() => [])).map((file) => parse(file).name));
+    pageFile: folders.picture,
+    steps: folders.steps,
+    /** The next run goes on with what is left. */
+    close(): void {
+      isClosed = true;
+      for (const own of orders.values()) own.fill(1, Orders.PAUSE);
     },
   };
 }

@@ -161,28 +161,31 @@ test('a document that is known to be readable has not failed when its pages do n
   await without.close();
 });
 
-/** Draws the first of three pages, then what `order` says: "stop" or "finish". */
+/** Draws the first of three pages, then what `order` says: "stop" or "finish". Lets others go first when told so. */
 const SLOW_READER = `import { parentPort, workerData } from 'node:worker_threads';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+const { folder, office, orders } = workerData;
 const outline = { width: 1280, height: 720, steps: [1, 1, 1] };
-mkdirSync(workerData.folder, { recursive: true });
-writeFileSync(workerData.folder + '/steps.json', '[1,1,1]');
+mkdirSync(folder, { recursive: true });
+writeFileSync(folder + '/steps.json', '[1,1,1]');
 function draw(page) {
-  if (!existsSync(workerData.folder + '/' + page + '.svg')) writeFileSync(workerData.folder + '/' + page + '.svg', '<svg/>');
+  writeFileSync(folder + '/' + page + '.svg', '<svg/>');
   parentPort.postMessage({ progress: { ...outline, pagesDone: page } });
 }
-draw(1);
-const look = setInterval(() => {
-  const order = existsSync(workerData.office) && readFileSync(workerData.office, 'utf8');
+function end(pagesDone) {
+  parentPort.postMessage({ result: { ...outline, pagesDone } });
+  process.exit();
+}
+setInterval(() => {
+  draw(1);
+  const order = existsSync(office) && readFileSync(office, 'utf8');
   if (order === 'stop') throw new Error('Out of memory');
-  if (order !== 'finish') return;
-  draw(2);
-  draw(3);
-  parentPort.postMessage({ outline });
-  clearInterval(look);
+  if (order === 'finish') [2, 3].forEach(draw);
+  if (order === 'finish') end(3);
+  if (orders[1]) end(1);
 }, 20);`;
 
-test('the first pages can be used while the others are drawn, and whatever becomes of those', async () => {
+async function startSlowPlatform() {
   const dataFolder = await mkdtemp(join(tmpdir(), 'platform-'));
   const [documentReader, order] = [join(dataFolder, 'reader.mjs'), join(dataFolder, 'order')];
   await writeFile(documentReader, SLOW_READER);
@@ -191,39 +194,57 @@ test('the first pages can be used while the others are drawn, and whatever becom
     const user = await slow.login('13800000001');
     return (await driveList(user)).list.find(({ file_name }: { file_name: string }) => file_name === title);
   };
-  async function upload(title: string): Promise<void> {
-    const user = await slow.login('13800000001');
-    const { sessionToken } = (await user.get('other/qv.big_class.class.get_cos_token')).credentials;
-    const stored = await fetch(`${slow.cloud.origin}/local/storage/files-1/${title}`, {
-      method: 'PUT',
-      headers: { 'X-Storage-Token': sessionToken },
-      body: title,
-    });
-    const data = { title, url: (await stored.json()).Location, material_size: 1 };
-    await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
-    await expect.poll(() => row(title)).toMatchObject({ deal_state: 2, page_count: 3, pages_done: 1 });
-  }
-  const pages = async (title: string) => {
-    const { result_url } = await row(title);
-    return Promise.all([1, 3].map(async (page) => (await fetch(`${result_url}${page}.jpg`)).status));
+  return {
+    ...slow,
+    order: (text: string) => writeFile(order, text),
+    row,
+    /** Until its first page can be used. */
+    async upload(title: string): Promise<void> {
+      const user = await slow.login('13800000001');
+      const { sessionToken } = (await user.get('other/qv.big_class.class.get_cos_token')).credentials;
+      const stored = await fetch(`${slow.cloud.origin}/local/storage/files-1/${title}`, {
+        method: 'PUT',
+        headers: { 'X-Storage-Token': sessionToken },
+        body: title,
+      });
+      const data = { title, url: (await stored.json()).Location, material_size: 1 };
+      await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
+      await expect.poll(() => row(title)).toMatchObject({ deal_state: 2, page_count: 3, pages_done: 1 });
+    },
+    async pages(title: string) {
+      const { result_url } = await row(title);
+      return Promise.all([1, 3].map(async (page) => (await fetch(`${result_url}${page}.jpg`)).status));
+    },
   };
+}
 
+test('the first pages can be used while the others are drawn, and whatever becomes of those', async () => {
+  const { order, row, upload, pages, restart, close } = await startSlowPlatform();
   await upload('whole.pdf');
   expect(await pages('whole.pdf')).toEqual([200, 202]);
-  await slow.restart();
+  await restart();
   await expect.poll(() => pages('whole.pdf')).toEqual([200, 202]);
-  await writeFile(order, 'finish');
+  await order('finish');
   await expect.poll(() => row('whole.pdf')).toMatchObject({ pages_done: 3, err_msg_zh: '' });
   expect(await pages('whole.pdf')).toEqual([200, 200]);
 
-  await writeFile(order, '');
+  await order('');
   await upload('half.pdf');
-  await writeFile(order, 'stop');
+  await order('stop');
   const note = expect.stringContaining('只有 1 页可用');
   await expect.poll(() => row('half.pdf')).toMatchObject({ deal_state: 2, pages_done: 1, err_msg_zh: note });
-  await slow.restart();
+  await restart();
   expect(await pages('half.pdf')).toEqual([200, 404]);
-  await slow.close();
+  await close();
+});
+
+test('books that can be used already make room for a new document, and go on after it', async () => {
+  const { order, row, upload, close } = await startSlowPlatform();
+  const titles = ['book 1.pdf', 'book 2.pdf', 'book 3.pdf', 'new.pdf'];
+  for (const title of titles) await upload(title);
+  await order('finish');
+  for (const title of titles) await expect.poll(() => row(title)).toMatchObject({ pages_done: 3 });
+  await close();
 });
 
 test('unfinished uploads of the client push the rows back', async () => {

@@ -138,5 +138,6 @@ export const drive: AreaFactory = (services) => {
         materialRecord(findOwn(request, request.text('id')), services, false),
     },
     raw: [pageFiles(transcoder)],
+    close: transcoder.close,
   };
 };

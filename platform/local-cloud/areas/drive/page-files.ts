@@ -55,11 +55,18 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
       return true;
     }
     // A thumbnail shows the whole slide.
-    const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
-    const small = kind === 'thumbnail' ? transcoder.pageFile(id, `${wanted}${THUMBNAIL}`) : undefined;
-    const picture = small ?? (wanted && transcoder.pageFile(id, wanted));
-    if (picture) await sendFile(request, response, picture, mediaType(picture));
-    else if (transcoder.expect(id, parseInt(name!)))
+    const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name!;
+    const find = () =>
+      (kind === 'thumbnail' && transcoder.pageFile(id, `${wanted}${THUMBNAIL}`)) ||
+      transcoder.pageFile(id, wanted);
+    const send = async () => {
+      const picture = find();
+      if (picture) await sendFile(request, response, picture, mediaType(picture));
+      return Boolean(picture);
+    };
+    // The last page moves them all to another folder.
+    if (await send().catch(send)) return true;
+    if (transcoder.expect(id, parseInt(name!)))
       sendJson(response, { message: 'This page is being drawn' }, 202);
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
