@@ -14,8 +14,10 @@ export const numbersOf =
     return { ...record, ...Object.fromEntries(known.map((key) => [key, Number(record[key])])) };
   };
 
-/** The same for a list of records. */
+/** The same for a list of records. Whatever else stands in it is passed over: it would stop all others. */
 export const eachOf =
   <Entry>(read: (record: Entry) => Entry) =>
   (list: Entry[]): Entry[] =>
-    Array.isArray(list) ? list.map(read) : list;
+    Array.isArray(list)
+      ? list.filter((entry) => typeof entry === 'object' && entry !== null).map(read)
+      : list;
