@@ -419,6 +419,36 @@ test.each([
   expect(heard).toEqual(order);
 });
 
+test.each([
+  ['goes on, though the server tells of it late', 0, 0],
+  ['is over after a long break', 1, 1],
+])('a share that its leader has begun on this page %s', async (_what, isReturn, ends) => {
+  const { services, enter } = enterClass(0);
+  const onSharing = vi.fn();
+  const { restoreAll } = enter(() => useToolRestore({ onSharing }));
+  const stored = { is_multi_share: 1, controller_id: 'me', puppet_id: 'a' };
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
+  restoreAll(Boolean(isReturn));
+  useScreenShareModule().commit('setScreenSharingType', 'multi');
+  useScreenShareModule().commit('setControllerId', 'me');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onSharing).toHaveBeenCalledTimes(ends);
+});
+
+test('a student who answers a race again and again counts once in it', () => {
+  const { services, enter } = enterClass(0);
+  enter(restoreTools);
+  const tools = useToolsModule();
+  const counts = ['k1', 'k2'].map((key) => {
+    services.quorvoMsg.receive(Kinds.SHOW_RESPONDER_MSG, { action: 'start', key, userId: 't' });
+    for (const id of ['a', 'a', 'b', 'a']) {
+      services.quorvoMsg.receive(Kinds.STUDENT_RESPONDER_MSG, { action: 'answer', userId: id }, id);
+    }
+    return tools.responder.responsedCount;
+  });
+  expect(counts).toEqual([2, 2]);
+});
+
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {
   const { services, enter } = enterClass(0);
   const root = useRootStore();

@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
@@ -34,6 +35,14 @@ export function useToolMessages(): void {
     tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
   }
 
+  /** Each student counts once in a race: it ends early when as many as are there have answered. */
+  const answered = new Set<string>();
+  watch(
+    () => tools.responder.isStart,
+    () => answered.clear(),
+    { flush: 'sync' },
+  );
+
   endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.SHOW_RESPONDER_MSG}`, ({ data }) => {
       if (!isReady()) return;
@@ -51,9 +60,11 @@ export function useToolMessages(): void {
         tools.commit('updateResponder', { isEnd: true, resultUserId, resultUserName });
       } else tools.initResponder();
     }),
-    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_RESPONDER_MSG}`, () =>
-      tools.commit('updateResponder', { responsedCount: tools.responder.responsedCount + 1 }),
-    ),
+    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_RESPONDER_MSG}`, ({ userId }) => {
+      if (answered.has(userId)) return;
+      answered.add(userId);
+      tools.commit('updateResponder', { responsedCount: tools.responder.responsedCount + 1 });
+    }),
 
     quorvoMsg.on(`getCustomMsg-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
       if (!isReady()) return;

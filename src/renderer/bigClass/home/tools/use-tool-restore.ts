@@ -46,6 +46,9 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     changedBy: [Kinds.SCREEN_SHARE_MSG],
     show(answer, isReturn) {
       const share = useScreenShareModule();
+      const isOwn = share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
+      // Begun on this page while the server was being asked.
+      if (isOwn && !isReturn) return;
       const stored = toMultiShare(answer);
       // The user's agreement from before the break may belong to another share.
       if (isReturn) share.commit('setFirstConfirm', null);

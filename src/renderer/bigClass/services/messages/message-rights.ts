@@ -23,7 +23,7 @@ const speaker: Rule = (_data, sender) => !sender.is_forbid_words;
 /** The member speaks for himself, whatever the message says. */
 const forOneself: Rule = (data, sender) => {
   data.userId = sender.user_id;
-  if ('userName' in data) data.userName = sender.user_name;
+  data.userName = sender.user_name;
   return true;
 };
 const ofOneself = (data: Data, sender: Sender): boolean =>

@@ -238,11 +238,11 @@ test.each([
   expect(heard).toHaveBeenCalledTimes(isHeard ? 1 : 0);
 });
 
-test('a hand that is raised is its sender’s, whatever the message says', () => {
+test.each([{ userId: 'lu_2', userName: 'Li' }, {}])('a hand raised with %j is its sender’s', (data) => {
   const heard = vi.fn();
   messages.on(`getCustomMsg-${Kinds.RAISE_HAND_MSG}`, heard);
-  group.receive(Kinds.RAISE_HAND_MSG, { userId: 'lu_2', userName: 'Li' }, 'lu_1');
-  expect(heard.mock.calls).toMatchObject([[{ data: { userId: 'lu_1' } }]]);
+  group.receive(Kinds.RAISE_HAND_MSG, data, 'lu_1');
+  expect(heard.mock.calls).toMatchObject([[{ data: { userId: 'lu_1', userName: 'lu_1' } }]]);
 });
 
 test('a stranger is looked up; later messages wait; rights that he claims are those of the list', async () => {
