@@ -21,13 +21,13 @@ function resultUrl(material: Material, origin: string): string {
 }
 
 /** Why the file can't be used, or what its pages lack. */
-function noteOf({ problem, pages_done, page_count }: Material): { zh: string; en: string } {
+function noteOf({ problem, pages_done }: Material): { zh: string; en: string } {
   if (!problem) return { zh: '', en: '' };
   const { zh, en } = PROBLEMS[problem];
   if (pages_done === undefined) return { zh, en };
   return {
-    zh: `${page_count} 页中只有 ${pages_done} 页可用：${zh}`,
-    en: `Only ${pages_done} of ${page_count} pages are there. ${en}`,
+    zh: `只有 ${pages_done} 页可用：${zh}`,
+    en: `Only ${pages_done} pages are there. ${en}`,
   };
 }
 
