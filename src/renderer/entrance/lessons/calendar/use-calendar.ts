@@ -21,7 +21,8 @@ export function useCalendar() {
       const days = weeks.value.flat();
       return services.lesson.getLessonCount(dayKey(days[0]!), dayKey(days.at(-1)!));
     },
-    (numbers) => (monthLessonNumbers.value = numbers),
+    // Some servers answer nothing when there is nothing.
+    (numbers) => (monthLessonNumbers.value = numbers ?? {}),
   );
 
   function chooseDay(day: Date): void {

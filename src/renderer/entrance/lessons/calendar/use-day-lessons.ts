@@ -13,7 +13,7 @@ export function useDayLessons(selectedDay: Readonly<Ref<Date>>) {
 
   const { isLoading, failure, load } = useLoad(
     () => services.lesson.getLessonCalendar(day.value, day.value),
-    (days) => (todayLessons.value = mergeLessonRoles(days[day.value] ?? [])),
+    (days) => (todayLessons.value = mergeLessonRoles(days?.[day.value] ?? [])),
     clear,
   );
 

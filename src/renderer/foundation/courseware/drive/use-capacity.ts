@@ -14,7 +14,7 @@ export function useCapacity(service: Pick<DriveService, 'getSummary'>) {
   });
   const { load } = useLoad(
     () => service.getSummary(),
-    (summary) => (capacity.value = summary),
+    (summary) => (capacity.value = { ...capacity.value, ...summary }),
   );
   return { capacity, readCapacity: load };
 }
