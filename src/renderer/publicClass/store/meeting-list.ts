@@ -38,6 +38,15 @@ let ticker: ReturnType<typeof setInterval> | undefined;
 
 const linkTimes = () => Object.fromEntries([...starts].map(([id, start]) => [id, secondsSince(start)]));
 
+/** What the server has dated lies behind it: its clock may have been put forward since the entry. */
+function followServerClock(list: readonly CoHost[]): void {
+  const times = list.flatMap(({ connected_at, agreed_at, accepted_at, invited_at }) =>
+    [connected_at, agreed_at, accepted_at, invited_at].map((text) => timeOf(text) || 0),
+  );
+  const latest = Math.max(0, ...times);
+  if (latest > serverNow()) useRoomModule().clockLead = steadyNow() - latest;
+}
+
 function endOf(entry: CoHost, isRestart: boolean, windowMs: number): number {
   if (entry.connect_type === 1) return timeOf(entry.agreed_at) + windowMs;
   return timeOf((isRestart && entry.accepted_at) || entry.invited_at) + windowMs;
@@ -72,6 +81,7 @@ export const useMeetingListModule = defineStore('meetingList', {
   actions: {
     /** `windowMs`: time in which an invited student can answer, if a message has just said so. */
     updateOnStageList(list: CoHost[], windowMs?: number) {
+      followServerClock(list);
       const linked = list.filter(({ connect_state }) => connect_state === ConnectStates.linked);
       const waiting = list.filter((entry) => !linked.includes(entry));
       const waitingIds = waiting.map(({ user_id }) => user_id);

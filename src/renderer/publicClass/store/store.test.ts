@@ -138,6 +138,11 @@ test('linked students have a clock, waiting ones a countdown that a poll never s
     list.updateOnStageList(entries);
   }
   expect([list.stageTimers, list.countdownTimers]).toEqual([{ linked: 94 }, { invited: 0 }]);
+  // The server's clock is put forward by ten minutes.
+  list.updateOnStageList([
+    { user_id: 'linked', connect_state: 3, connect_type: 1, connected_at: '2027-01-01 12:10:04' },
+  ] as typeof entries);
+  expect(list.stageTimers).toEqual({ linked: 0 });
   list.updateOnStageList([]);
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
