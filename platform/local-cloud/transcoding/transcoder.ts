@@ -35,8 +35,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   /** To the readers of documents, by `Orders`. */
   const orders = new Map<string, Int32Array>();
   const inTurn = atMost(MOST_AT_ONCE);
-  /** Documents that wait for their turn, and have no page yet. */
-  let newcomers = 0;
+  /** Documents that wait for their turn. True: they have no page yet, or somebody waits for one of them. */
+  const waiting = new Map<string, boolean>();
   let isClosed = false;
   const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
 
@@ -50,10 +50,11 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   }
 
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
-    const own = new Int32Array(new SharedArrayBuffer(2 * Int32Array.BYTES_PER_ELEMENT));
+    const own = orders.get(id) ?? new Int32Array(new SharedArrayBuffer(2 * Int32Array.BYTES_PER_ELEMENT));
+    own[Orders.PAUSE] = 0;
     orders.set(id, own);
     const document = { bytes, orders: own, office: reader ?? findOffice(), folder: folders.unfinished(id) };
-    const result = await storePagesApart(documentReader, document, tell).finally(() => orders.delete(id));
+    const result = await storePagesApart(documentReader, document, tell);
     if (result.pagesDone === result.steps.length) await folders.finish(id);
     return result;
   }
@@ -79,7 +80,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       Object.assign(material, { ...describe(progress), pages_done: progress.pagesDone, problem: undefined });
       if (isFirst) void world.changed();
       // Other formats would be converted from their start again.
-      if (newcomers > 0 && suffixOf(material.url) === 'pdf') orders.get(material.id)?.fill(1, Orders.PAUSE);
+      const isMovable = suffixOf(material.url) === 'pdf';
+      if (isMovable && [...waiting.values()].includes(true)) orders.get(material.id)?.fill(1, Orders.PAUSE);
     });
     if (result.pagesDone < result.steps.length) return false;
     if (result.problem && !isSample(material)) {
@@ -90,20 +92,21 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     return true;
   }
 
-  /** Documents with pages that can be used make room for it. */
-  function soon<Result>(task: () => Promise<Result>): Promise<Result> {
-    newcomers += 1;
-    return inTurn(() => {
-      newcomers -= 1;
+  /** Documents with pages that can be used make room for an urgent one. */
+  function take<Result>(id: string, isUrgent: boolean, task: () => Promise<Result>): Promise<Result> {
+    waiting.set(id, isUrgent);
+    const begin = () => {
+      waiting.delete(id);
       return task();
-    });
+    };
+    return inTurn(begin, () => waiting.get(id) === true);
   }
 
   async function begin(material: Material): Promise<void> {
     if (isSample(material)) return void (await drawPages(material));
     if (suffixOf(material.url) !== 'pdf') await officeSetUp();
-    const draw = () => drawPages(material);
-    while (!isClosed && !(await (material.page_count ? inTurn(draw) : soon(draw))));
+    const draw = async () => !isClosed && drawPages(material);
+    while (!isClosed && !(await take(material.id, !material.page_count, draw)));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -120,6 +123,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
         })
         .finally(() => {
           running.delete(id);
+          orders.delete(id);
           if (!isClosed) void world.changed();
         });
       running.set(id, job);
@@ -139,7 +143,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
 
   return {
     /** Draws the pages of a document that belongs to no drive. */
-    storePages: (id: string, bytes: Uint8Array) => soon(() => storePages(id, bytes)),
+    storePages: (id: string, bytes: Uint8Array) =>
+      take(id, true, () => storePages(id, bytes)).finally(() => orders.delete(id)),
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
@@ -162,6 +167,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     /** For a page without a picture. True: it is on its way, and drawn before the others now. */
     expect(id: string, page: number): boolean {
       orders.get(id)?.fill(page, Orders.AWAITED_PAGE, Orders.AWAITED_PAGE + 1);
+      if (waiting.has(id)) waiting.set(id, true);
       return running.has(id) && !folders.isWhole(id);
     },
     pageFile: folders.picture,

@@ -161,7 +161,7 @@ test('a document that is known to be readable has not failed when its pages do n
   await without.close();
 });
 
-/** Draws the first of three pages, then what `order` says: "stop" or "finish". Lets others go first when told so. */
+/** Draws the first of three pages, then what `order` says. Lets others go first when told so. */
 const SLOW_READER = `import { parentPort, workerData } from 'node:worker_threads';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 const { folder, office, orders } = workerData;
@@ -180,6 +180,7 @@ setInterval(() => {
   draw(1);
   const order = existsSync(office) && readFileSync(office, 'utf8');
   if (order === 'stop') throw new Error('Out of memory');
+  if (order === 'awaited' && orders[0]) draw(orders[0]);
   if (order === 'finish') [2, 3].forEach(draw);
   if (order === 'finish') end(3);
   if (orders[1]) end(1);
@@ -244,6 +245,15 @@ test('books that can be used already make room for a new document, and go on aft
   for (const title of titles) await upload(title);
   await order('finish');
   for (const title of titles) await expect.poll(() => row(title)).toMatchObject({ pages_done: 3 });
+  await close();
+});
+
+test('a page that somebody waits for comes next, also when it is one of a book that waits for its turn', async () => {
+  const { order, upload, pages, close } = await startSlowPlatform();
+  await order('awaited');
+  const titles = ['book 1.pdf', 'book 2.pdf', 'book 3.pdf'];
+  for (const title of titles) await upload(title);
+  for (const title of titles) await expect.poll(() => pages(title)).toEqual([200, 200]);
   await close();
 });
 
