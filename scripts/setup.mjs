@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 import { root, run, together } from './tools.mjs';
 
 /** Brings a fresh machine to the point where the client can be built and run. Needs Node alone. */
@@ -9,6 +9,7 @@ import { root, run, together } from './tools.mjs';
 const LEAST_NODE = 20;
 const LONGEST_UPDATE_S = 600;
 const INSTALLED = join(root, 'node_modules', '.installed');
+const FOUND_FONTS = join(root, '.cache', 'fonts');
 /** With fonts as wide as those of most documents: Calibri, Cambria, Arial, Times. Chats have emoji, too. */
 const OFFICE_PACKAGES = [
   'libreoffice-impress',
@@ -54,12 +55,24 @@ function answer(command, args) {
   }
 }
 
-const isOnPath = (name) => answer('sh', ['-c', `command -v ${name}`]) !== '';
+const isOnPath = (name) =>
+  process.env.PATH.split(delimiter).some((folder) => folder && existsSync(join(folder, name)));
+
+/** Fonts by the patterns of `fc-list`. It takes a while: those that were there once are not looked for again. */
+function hasFonts(...patterns) {
+  const found = existsSync(FOUND_FONTS) ? readFileSync(FOUND_FONTS, 'utf8').split('\n') : [];
+  const others = patterns.filter((pattern) => !found.includes(pattern));
+  if (others.length === 0) return true;
+  if (others.some((pattern) => answer('fc-list', [pattern]) === '')) return false;
+  mkdirSync(dirname(FOUND_FONTS), { recursive: true });
+  writeFileSync(FOUND_FONTS, [...found, ...others].join('\n'));
+  return true;
+}
 
 /** Debian has a command for each part of LibreOffice, other systems one for all. */
 const hasOffice = () =>
   (existsSync('/etc/debian_version') ? ['loimpress', 'lowriter'] : ['soffice']).every(isOnPath) &&
-  ['Carlito', ':lang=und-zsye'].every((font) => answer('fc-list', [font]) !== '');
+  hasFonts('Carlito', ':lang=und-zsye');
 
 /** What this machine lacks, by Debian's names, and what that means for the client. */
 function findMissing() {
@@ -72,7 +85,7 @@ function findMissing() {
     const effect = 'No Chromium, Chrome or Edge was found; --chromium=PATH names one elsewhere.';
     missing.push({ packages: ['chromium'], effect, isNeeded: true });
   }
-  if (!answer('fc-list', [':lang=zh'])) {
+  if (!hasFonts(':lang=zh')) {
     missing.push({ packages: ['fonts-noto-cjk', 'fontconfig'], effect: 'Chinese texts may show as boxes.' });
   }
   if (process.env.DISPLAY && !isOnPath('xdotool')) {
