@@ -180,6 +180,19 @@ test('what was answered is stored already, and there after a restart, under the 
   }
 });
 
+test('rooms that are open during a restart come back with the signatures that they have', async () => {
+  const platform = await startTestPlatform();
+  try {
+    const signature = platform.cloud.services.signatures.sign('app', 'user');
+    await platform.restart();
+    const { signatures } = platform.cloud.services;
+    expect(signatures.verify('app', 'user', signature)).toBe(true);
+    expect(signatures.verify('app', 'other', signature)).toBe(false);
+  } finally {
+    await platform.close();
+  }
+});
+
 test('the server ends though a WebSocket is still opening', async () => {
   let asked = () => {};
   const hasAsked = new Promise<void>((resolve) => (asked = resolve));

@@ -8,7 +8,7 @@ import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './modules';
 import { Rates } from './rates';
 import { RoomPresence } from './room-presence';
-import { createSignatures } from './signatures';
+import { createSignatures, openSigningKey } from './signatures';
 import { acceptSockets } from './sockets';
 import { openWorld } from './world/world';
 
@@ -78,7 +78,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   const messenger = createMessengerRelay(log);
   const services: CloudServices = {
     world,
-    signatures: createSignatures(world.now),
+    signatures: createSignatures(await openSigningKey(dataFolder, log), world.now),
     messenger: messenger.relay,
     media: new RoomPresence(),
     gateway: new RoomPresence(),

@@ -1,11 +1,25 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import type { Signatures } from './contract';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { CloudServices, Signatures } from './contract';
 
 const DEFAULT_LIFETIME_SECONDS = 24 * 60 * 60;
+const KEY_BYTES = 32;
 
-/** Login signatures that IM, audio/video and whiteboard all check. The key lives as long as the server. */
-export function createSignatures(now: () => number = Date.now): Signatures {
-  const key = randomBytes(32);
+/** The data folder's key: rooms that are open while the server restarts go on with the signatures that they have. */
+export async function openSigningKey(dataFolder: string, log: CloudServices['log']): Promise<Buffer> {
+  const path = join(dataFolder, 'signing-key');
+  const stored = await readFile(path).catch(() => undefined);
+  if (stored?.length === KEY_BYTES) return stored;
+  const key = randomBytes(KEY_BYTES);
+  await writeFile(path, key, { mode: 0o600 }).catch((error) =>
+    log('warn', `The signing key could not be stored: ${error}`),
+  );
+  return key;
+}
+
+/** Login signatures that IM, audio/video and whiteboard all check. */
+export function createSignatures(key: Buffer, now: () => number): Signatures {
   const digest = (appId: string, userId: string, expiry: string) =>
     createHmac('sha256', key).update(`${appId}\n${userId}\n${expiry}`).digest();
 
