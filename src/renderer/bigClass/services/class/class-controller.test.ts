@@ -117,11 +117,16 @@ test('a class that runs already is recorded on once its room is entered', () => 
   expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume');
 });
 
-test('the teacher’s client records a class that an assistant began while it was cut off', () => {
+test('the teacher’s client records a class that an assistant began while it was cut off, and knows its time', () => {
   const messages = new Messages();
-  createController(messages);
+  const controller = createController(messages);
+  const current_time = '2026-12-31 10:00:05';
+  usePersonalInfoModule().commit('setClassTimes', { actual_start_time: '', current_time });
   messages.emit(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, { data: { lessonState: 1 } });
   expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume');
+  const data = { actualStartTime: '2026-12-31 10:00:00' };
+  messages.emit(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, { data });
+  expect(controller.getRangeTime()).toBe(5);
 });
 
 test('a begin that the server refuses is taken back for everybody', async () => {

@@ -75,10 +75,9 @@ export class ClassController extends ClassData<ClassEvents> {
   }
 
   private followMessages(): void {
-    const { quorvoMsg, quorvoTim, user } = this.services;
+    const { quorvoMsg, quorvoTim } = this.services;
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => this.followState(data));
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
-      if (user.isTeacherRole()) return;
       clearTimeout(this.confirming);
       // A member who entered between the two messages has missed the first.
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
