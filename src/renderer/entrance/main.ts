@@ -2,6 +2,7 @@ import '@foundation/theme/theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { entranceIpc } from '@foundation/bridge';
+import { endedWithPage, UploadRecords } from '@foundation/courseware';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/page';
 import EntranceApp from './EntranceApp.vue';
@@ -15,6 +16,9 @@ const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));
 // Preload the course home while a stored login is checked.
 if (services.user.getUnionId()) preloadCourseHome();
+
+// Those of a client or page that has crashed.
+UploadRecords.all().map(endedWithPage).forEach(UploadRecords.update);
 
 const app = createApp(EntranceApp);
 startErrorMonitor(app);

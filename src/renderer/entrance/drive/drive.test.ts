@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
-import { FileStates, type ListedFile } from '@foundation/courseware';
+import { FileStates, UploadRecords, type ListedFile } from '@foundation/courseware';
 import { isConfirmed, toast } from '@foundation/ui';
 import type { PutCallback, PutOptions, StorageError } from '@platform/storage';
 import { SILENCE, startEntrance } from '../testing/entrance';
@@ -190,6 +190,7 @@ test.each([
   await drive.fileUpload([file('Lost.pdf')]);
   const { callback } = await nextPut();
   drive.leave();
+  expect(UploadRecords.all().filter(({ state }) => state === UPLOADING)).toEqual([]);
   const open = () => true;
   enter(() => useDrive(open, open));
   callback(null, accept);

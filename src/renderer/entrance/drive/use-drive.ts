@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { uploadFailureText, UploadRecords } from '@foundation/courseware';
+import { endedWithPage, uploadFailureText, UploadRecords } from '@foundation/courseware';
 import {
   useCapacity,
   useDeletion,
@@ -101,7 +101,7 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
     // Other windows show them for as long as this one works on them.
     uploads.drop(...uploads.uploads.map(({ fileKey }) => fileKey));
     // Users who log out have agreed to lose them; after a login that the server has ended they are named.
-    if (LocalStore.has('token')) unfinished.forEach(UploadRecords.add);
+    if (LocalStore.has('token')) unfinished.map(endedWithPage).forEach(UploadRecords.add);
   });
   void service.initCos();
 

@@ -1,5 +1,5 @@
 import { LocalStore } from '../settings';
-import type { FileStates } from './kinds';
+import { FileStates } from './kinds';
 
 /** An unfinished upload of the drive, readable by all windows under its own key. */
 export interface UploadRecord {
@@ -54,6 +54,13 @@ export const UploadRecords: UploadRecordList = {
     LocalStore.clearData(...removed);
   },
 };
+
+/** An upload ends with the page that works on it: nobody is asked to wait for it, and the drive names it later. */
+export const endedWithPage = (record: UploadRecord): UploadRecord => ({
+  ...record,
+  state: FileStates.UPLOAD_FAILED,
+  progress: 100,
+});
 
 /** Records that end with the page. */
 export function createUploadRecords(): UploadRecordList {
