@@ -36,6 +36,8 @@ export class Toast {
   readonly type: ToastType;
   private readonly state: { message: string | VNode; progress: number | null };
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Its time stands still under the pointer, and while another toast has its place. */
+  private isTimed = false;
 
   /** `makePlace` gives the parent element a stack of toasts, unless it has one. */
   constructor(
@@ -59,7 +61,7 @@ export class Toast {
   }
   set progress(progress: number | null) {
     this.state.progress = progress;
-    if (this.visible) this.startTimer();
+    if (this.isTimed) this.startTimer();
   }
 
   get visible(): boolean {
@@ -90,6 +92,7 @@ export class Toast {
 
   /** Hovering stops the timer; leaving restarts it. */
   stopTimer(): void {
+    this.isTimed = false;
     clearTimeout(this.timer);
   }
 
@@ -108,7 +111,8 @@ export class Toast {
   }
 
   startTimer(): void {
-    this.stopTimer();
+    clearTimeout(this.timer);
+    this.isTimed = true;
     const { duration = DEFAULT_DURATION_MS } = this.options;
     if (this.goesByItself) this.timer = setTimeout(() => this.close(), duration);
   }

@@ -90,6 +90,19 @@ test('in a top bar toasts take turns, and a dialog covers what waits for an answ
   expect(await shown(3000)).toEqual(['500', 'no camera']);
 });
 
+test('in a top bar work that is done behind other toasts is still told, whatever the clock says', async () => {
+  toastPlaces.value = 1;
+  const work = toast({ message: 'saving', progress: 10 });
+  const unread = toast.error('no sound');
+  await nextTick();
+  work.progress = 100;
+  vi.setSystemTime(Date.now() + 60_000);
+  toast.error('no camera', { duration: 9000 });
+  await nextTick();
+  vi.advanceTimersByTime(8000);
+  expect([work.visible, unread.visible]).toEqual([true, true]);
+});
+
 test('the same words again take the place of the first', async () => {
   toast.error('full');
   toast.success('saved');

@@ -20,9 +20,9 @@ export function useTurns(toasts: () => readonly Toast[], isForOne: Ref<boolean>)
   watch(
     [shown, others],
     ([nowShown, hidden], [before = []]) => {
-      const shownForMs = Date.now() - since;
+      const shownForMs = performance.now() - since;
       const isNew = (toast: Toast) => !before.includes(toast);
-      if (nowShown.some(isNew)) since = Date.now();
+      if (nowShown.some(isNew)) since = performance.now();
       nowShown.filter(isNew).forEach((toast) => toast.startTimer());
       for (const toast of hidden) {
         toast.stopTimer();
