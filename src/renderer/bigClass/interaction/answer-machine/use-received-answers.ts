@@ -7,6 +7,9 @@ import { isSameAnswer } from './answers';
 
 type Answer = ClassMessages[typeof Kinds.PUT_ANSWER_MSG]['answerInfo'];
 
+/** One student can send answers to questions that never come. */
+const MOST_EARLY = 1000;
+
 /** Checks and collects the students' answers. One that arrives before its question is queued. */
 export function useReceivedAnswers(): void {
   const { services } = useClassroom();
@@ -31,7 +34,7 @@ export function useReceivedAnswers(): void {
     const { answerInfo } = data;
     if (!Array.isArray(answerInfo.answer)) return;
     if (answerInfo.id === machine.getCurrentAnswerMachine?.id) take(answerInfo);
-    else early.push(answerInfo);
+    else early = [...early, answerInfo].slice(-MOST_EARLY);
   });
   onScopeDispose(stop);
 
