@@ -12,7 +12,7 @@ const GLOBALS = [
   'setTimeout clearTimeout setInterval clearInterval Node Element HTMLElement SVGElement ShadowRoot Event',
   'CustomEvent MouseEvent KeyboardEvent PointerEvent MutationObserver ResizeObserver IntersectionObserver',
   'getComputedStyle matchMedia devicePixelRatio CSSStyleSheet requestAnimationFrame cancelAnimationFrame Image',
-  'Audio addEventListener removeEventListener dispatchEvent',
+  'Audio screen addEventListener removeEventListener dispatchEvent',
 ]
   .join(' ')
   .split(' ');
