@@ -50,6 +50,10 @@ export function sharingRoutes(access: Access): Routes {
     'tools/qv.big_class.tools.multi_screen_store': (request) => {
       const { room, me, role } = access.caller(request);
       if (role === 1 && room.multiShare.puppet_id !== me.user_id) return {};
+      const { controller_id: leader } = room.multiShare;
+      const isEnd = role !== 1 && request.text('is_multi_share') === '0';
+      // The end of a share can come after the begin of a colleague's.
+      if (isEnd && leader && request.text('controller_id') !== leader) return {};
       const given = (role === 1 ? ANSWER_FIELDS : MULTI_SHARE_FIELDS).filter(
         (name) => typeof request.body[name] === 'string',
       );

@@ -359,6 +359,13 @@ test('a student stores his own answer in a share, and no share of his own', asyn
     current_switch_status: 1,
     is_allow_control: 1,
   });
+  for (const [controller_id, is_multi_share] of [
+    ['somebody else', 2],
+    [teacher.id, 0],
+  ]) {
+    await store(teacher, { is_multi_share: 0, controller_id });
+    expect(await detail()).toMatchObject({ is_multi_share });
+  }
 
   const single = async (is_multi_share: number) =>
     (await student.http.ask('tools/qv.big_class.tools.single_screen_set', { ...LESSON, is_multi_share }))

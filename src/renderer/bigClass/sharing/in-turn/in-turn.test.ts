@@ -214,16 +214,34 @@ test.each(['b', 't', 's1', 's2'])(
   },
 );
 
-test('a share whose end was not heard gives way to the one that the server knows', async () => {
-  const { services } = enter('s1', 1);
-  for (const { action, content, config } of beginning('b', 's2')) room.hear(action, content, config);
-  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({
-    is_multi_share: 2,
-    controller_id: 't',
-    puppet_id: 's1',
-  });
-  room.hear('switch', { controllerId: 't', puppetId: 's1' });
-  await vi.advanceTimersByTimeAsync(3000);
-  const share = useScreenShareModule();
-  expect([share.getControllerId, share.getCurrentSharingUserId]).toEqual(['t', 's1']);
+test.each(['s1', 'b'])(
+  'a share whose end %s has not heard in time gives way to the one that the server knows',
+  async (ownId) => {
+    const isLeader = ownId === 'b';
+    const { services } = enter(ownId, isLeader ? 0 : 1);
+    for (const order of beginning('b', 's2')) {
+      if (isLeader) room.isHeard(order);
+      else room.hear(order.action, order.content, order.config);
+    }
+    services.ToolService.getMultiScreenShareDetail.mockResolvedValue({
+      is_multi_share: 2,
+      controller_id: 't',
+      puppet_id: 's1',
+    });
+    room.hear('switch', { controllerId: 't', puppetId: 's1' });
+    if (isLeader) room.isHeard({ action: 'quit', content: { controllerId: 'b' } });
+    await vi.advanceTimersByTimeAsync(5000);
+    const share = useScreenShareModule();
+    expect([share.getControllerId, share.getCurrentSharingUserId]).toEqual(['t', 's1']);
+  },
+);
+
+test('a late end leaves the record alone of the share that a colleague has begun since', async () => {
+  const store = enter('b', 0).services.ToolService.setMultiScreenShareDetail;
+  store.mockReturnValueOnce(new Promise((done) => setTimeout(() => done({}), 3000)));
+  beginning('b', 's1').forEach((order) => room.isHeard(order));
+  room.isHeard({ action: 'quit', content: { controllerId: 'b' } });
+  room.hear('launch', { controllerId: 't' });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(store).not.toHaveBeenCalledWith(expect.objectContaining({ is_multi_share: 0 }));
 });

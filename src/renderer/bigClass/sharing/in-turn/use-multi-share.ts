@@ -20,15 +20,14 @@ export function useMultiShare(parts: MultiShareParts) {
   const { quorvoMsg, ToolService } = services;
   const { own, turn } = parts;
   const part = useSharePart(parts);
-  const writeEnd = () =>
-    ToolService.setMultiScreenShareDetail({
-      is_multi_share: 0,
-      controller_id: usePersonalInfoModule().getSelfUserId,
-    });
-  const recordEnd = useRecordEnd(
-    () => turnsOf(services).take(SHARE_RECORD, writeEnd),
-    () => !useScreenShareModule().getIsMultiShare,
-  );
+  const isOver = () => !useScreenShareModule().getIsMultiShare;
+  /** A colleague may have begun the next one before its turn comes. */
+  async function writeEnd(): Promise<void> {
+    if (!isOver()) return;
+    const { getSelfUserId: controller_id } = usePersonalInfoModule();
+    await ToolService.setMultiScreenShareDetail({ is_multi_share: 0, controller_id });
+  }
+  const recordEnd = useRecordEnd(() => turnsOf(services).take(SHARE_RECORD, writeEnd), isOver);
 
   /** The message has failed, so nobody watches: end the capture, and let the user agree once more. */
   function regret({ action, content }: ShareOrder): void {

@@ -127,21 +127,22 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
    * writes his own once more. Everybody else asks: the share that he follows can have ended unheard.
    */
   function settle(follows: (stored: Partial<StoredSharing>) => void): void {
+    const look = () => void (timer = setTimeout(() => lookForOther(follows), CHECK_RECORD_MS));
     clearTimeout(timer);
-    if (leads()) timer = setTimeout(confirmRecord, CONFIRM_RECORD_MS);
-    else {
-      timer = setTimeout(() => {
-        const asking = insist(() => ToolService.getMultiScreenShareDetail()).then((stored) => {
-          const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
-          if (isOther && !leads()) follows(stored);
-        });
-        asking.catch(ipc.logFailure);
-      }, CHECK_RECORD_MS);
-    }
+    if (!leads()) look();
+    // The order can be heard before the own end has been confirmed.
+    else timer = setTimeout(() => (leads() ? confirmRecord() : look()), CONFIRM_RECORD_MS);
+  }
+
+  function lookForOther(follows: (stored: Partial<StoredSharing>) => void): void {
+    const asking = insist(() => ToolService.getMultiScreenShareDetail()).then((stored) => {
+      const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
+      if (isOther && !leads()) follows(stored);
+    });
+    asking.catch(ipc.logFailure);
   }
 
   function confirmRecord(): void {
-    if (!leads()) return;
     const { getCurrentSharingUserId: puppetId, getCurrentSwitchStatus: status } = share;
     record({
       is_multi_share: puppetId ? 2 : 1,
