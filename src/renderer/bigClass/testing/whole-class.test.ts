@@ -44,6 +44,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => lose(chance.oneOf(room.present), chance.oneOf(CHANNELS))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
+    [1, () => restartServer()],
   ];
   function order(kind: number, what: string) {
     if (!leader?.knows(someone)) return undefined;
@@ -114,6 +115,11 @@ function happen(room: WholeClass, chance: Chance): string {
     if (member.page) member.leave();
     else member.enter();
     return `${member.name} ${member.page ? 'enters' : 'leaves'}`;
+  }
+
+  function restartServer() {
+    room.restartServer();
+    return 'the server starts anew';
   }
 
   const choices = orders.flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));

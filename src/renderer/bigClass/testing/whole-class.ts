@@ -194,6 +194,11 @@ export class WholeClass {
     void this.time.during(this.platform.hook('lesson', { lesson_id: LESSON_ID, platform_user }));
   }
 
+  /** The server ends in the middle of everything, and starts again. */
+  restartServer(): void {
+    void this.time.during(this.platform.restart());
+  }
+
   /** Time passes until everybody and the server hold the same; what is left of the differences. */
   async settle(): Promise<string[]> {
     let differences: string[] = [];
