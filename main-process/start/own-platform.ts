@@ -1,3 +1,4 @@
+import { on } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import type { LocalCloudOptions } from '@platform/local-cloud/server';
 
@@ -22,14 +23,13 @@ export interface OwnPlatform {
 export async function startOwnPlatform(program: string, options: LocalCloudOptions): Promise<OwnPlatform> {
   const thread = new Worker(program, { workerData: options });
   const ended = new Promise<void>((done) => thread.once('exit', () => done()));
-  const told = <Name extends keyof PlatformNews>(name: Name) =>
-    new Promise<string>((done, fail) => {
-      thread.on('message', (news: PlatformNews) => {
-        if (news.error !== undefined) fail(new Error(news.error));
-        else if (news[name] !== undefined) done(news[name]);
-      });
-      thread.once('error', fail);
-    });
+  async function told(name: 'origin' | 'accounts'): Promise<string> {
+    for await (const [news] of on(thread, 'message') as AsyncIterable<[PlatformNews]>) {
+      if (news.error !== undefined) throw new Error(news.error);
+      if (news[name] !== undefined) return news[name];
+    }
+    throw new Error('The platform ended at its start');
+  }
   const ready = told('accounts').then((accounts) => console.log(accounts));
   // A failure before the address is known is told by the call itself.
   ready.catch(() => {});
