@@ -370,3 +370,18 @@ test('only lecturers of a live, and only for themselves', async () => {
   expect((await student.ask(`${HOME}/v2/room_info`, { ...LIVE, user_id: 'u_s1' })).code).toBe(403);
   expect((await guest.ask(`${HOME}/start_live`, { ...LIVE, user_id: 'u_t1' })).code).toBe(403);
 });
+
+test('a pause takes students off the stage; who has applied goes on waiting', async () => {
+  await enter(host, 'pc1');
+  await start(host);
+  await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
+  for (const user_id of ['u_s1', 'u_s2']) {
+    await act('enter', { user_id });
+    await act('apply', { user_id });
+  }
+  await get(host, `${HOME}/connect/agree-applied`, { to_user_id: 'u_s1' });
+  await act('connected');
+  await get(host, `${HOME}/stop_live`, { request_union_id: 'pc1' });
+  const { studio } = platform.cloud.services.world.data.lives.live_1!;
+  expect(Object.keys(studio!.connections)).toEqual(['u_s2']);
+});

@@ -6,6 +6,7 @@ import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
+import { isApplicant, type Place } from './connection-lists';
 import type { Connections } from './connections';
 import { createLayouts } from './layouts';
 import { textOf, type Caller, type Studios } from './studios';
@@ -55,6 +56,13 @@ export function createPush(services: CloudServices, studios: Studios, connection
     studio.main_user_id = '';
   }
 
+  /** Applicants go on waiting; a presenter whose line broke finds the others on the stage again. */
+  function clearStage(place: Place): void {
+    for (const [userId, connection] of Object.entries(place.studio.connections)) {
+      if (!isApplicant(connection)) connections.end(place, userId);
+    }
+  }
+
   function end(live: Live, studio: Studio): void {
     endRun(live, studio);
     studios.sync(live, 'pauseStreaming');
@@ -91,7 +99,9 @@ export function createPush(services: CloudServices, studios: Studios, connection
     const client = textOf(fields.request_union_id);
     // Teachers who only looked on send this too when they close.
     const isOlder = client && studio.clients[me] && client !== studio.clients[me];
-    if (presenter(live, studio) === me && !isOlder) end(live, studio);
+    if (presenter(live, studio) !== me || isOlder) return {};
+    end(live, studio);
+    clearStage({ live, studio });
     return {};
   }
 
