@@ -1,4 +1,5 @@
 import type { LessonRecord, LiveRecord, RoleCode } from '@common/records';
+import { eachOf } from '@common/wire-numbers';
 import { failureText, LiveStreamHttp } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities';
 import type {
@@ -10,6 +11,7 @@ import type {
   OtherEndAddresses,
 } from './course-records';
 import { entranceHttp } from './entrance-http';
+import { readCourse, readCourseLessons, readDays, readLessonPage } from './read-lessons';
 
 /** Filter of lesson lists: 0 teacher, 1 student, 2 all, 3 assistant. */
 export type RoleFilter = 0 | 1 | 2 | 3;
@@ -41,17 +43,17 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
   }
 
   getCourseList(roleState: RoleFilter = 2, page = 1, pageSize = 10, search = '') {
-    return entranceHttp.post<{ class_list: CourseRecord[] }>('class_manage/qv.big_class.class.list', {
-      role_state: roleState,
-      search,
-      page,
-      pagesize: pageSize,
-    });
+    const fields = { role_state: roleState, search, page, pagesize: pageSize };
+    return entranceHttp
+      .post<{ class_list: CourseRecord[] }>('class_manage/qv.big_class.class.list', fields)
+      .then((answer) => ({ ...answer, class_list: eachOf(readCourse)(answer.class_list) }));
   }
 
   getCourseDetail(appId: string, classId: string, roleState: RoleFilter = 2) {
     const fields = { app_id: appId, class_id: classId, role_state: roleState };
-    return entranceHttp.post<CourseRecord>('class_manage/qv.big_class.client.class.detail', fields);
+    return entranceHttp
+      .post<CourseRecord>('class_manage/qv.big_class.client.class.detail', fields)
+      .then(readCourse);
   }
 
   getCourseLessonList(
@@ -63,29 +65,24 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
     pageSize = 10,
     search = '',
   ) {
-    return entranceHttp.post<{ lesson: LessonRecord[] }>(
-      'course/qv.big_class.lesson.user.class.lesson_list',
-      {
-        app_id: appId,
-        class_id: classId,
-        role_state: roleState,
-        lesson_state: lessonState,
-        search_content: search,
-        page_index: pageIndex,
-        page_size: pageSize,
-      },
-    );
+    const fields = {
+      app_id: appId,
+      class_id: classId,
+      role_state: roleState,
+      lesson_state: lessonState,
+      search_content: search,
+      page_index: pageIndex,
+      page_size: pageSize,
+    };
+    return entranceHttp
+      .post<{ lesson: LessonRecord[] }>('course/qv.big_class.lesson.user.class.lesson_list', fields)
+      .then(readCourseLessons);
   }
 
   getLessonList(roleState: RoleFilter = 0, lessonState = 0, page = 1, pageSize = 10, search = '') {
-    return entranceHttp.post<LessonPage>('course/qv.big_class.lesson.user.list', {
-      role_state: roleState,
-      lesson_state: lessonState,
-      search,
-      page,
-      pagesize: pageSize,
-      new_flag: 1,
-    });
+    const filter = { role_state: roleState, lesson_state: lessonState, search };
+    const fields = { ...filter, page, pagesize: pageSize, new_flag: 1 };
+    return entranceHttp.post<LessonPage>('course/qv.big_class.lesson.user.list', fields).then(readLessonPage);
   }
 
   getPublicList(state: number, page: number, limit: number, title: string, unionId?: string, phone?: string) {
@@ -150,9 +147,8 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
 
   getLessonCalendar(start: string, end: string) {
     const fields = { start_time: start, end_time: end, role_state: 2, lesson_state: -1, page_size: 1000 };
-    return entranceHttp.post<Record<string, LessonRecord[]>>(
-      'course/qv.big_class.lesson.user.list.calendar',
-      fields,
-    );
+    return entranceHttp
+      .post<Record<string, LessonRecord[]>>('course/qv.big_class.lesson.user.list.calendar', fields)
+      .then(readDays);
   }
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
+import { ref } from 'vue';
 import { startEntrance } from '../../testing/entrance';
 import { lessonRecord } from '../../testing/records';
 import { dayKey, visibleCalendar } from './month';
@@ -82,4 +83,18 @@ test('a day shows its own lessons, whatever comes late, and recovers from a fail
   isDown = false;
   await vi.advanceTimersByTimeAsync(10_000);
   expect([titles(), lessons.failure.value]).toEqual([['2026-01-16'], '']);
+});
+
+test('a lesson whose people are no list hides none of the others', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 15, 12) });
+  const broken = { ...lessonRecord({ id: '1' }), assistants: 'none', teachers: null };
+  const { enter } = startEntrance({
+    [DAY]: () => ({ '2026-01-15': [broken, lessonRecord({ id: '2' }), null] }),
+  });
+  const { todayLessons } = enter(() => useDayLessons(ref(new Date())));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(todayLessons.value.map(({ id, assistants }) => [id, assistants])).toEqual([
+    ['1', []],
+    ['2', []],
+  ]);
 });
