@@ -78,8 +78,10 @@ test('a power cut in the middle of a write leaves the settings before it', async
 test('what a full disk refuses is written when it has room again', async () => {
   // A folder in the place of the file refuses like a full disk.
   mkdirSync(`${file()}.next`);
-  open().setData({ language: 'en' });
+  const store = open();
+  store.setData({ language: 'en' });
   await vi.waitFor(() => expect(print).toHaveBeenCalledWith('error', expect.stringContaining('settings')));
+  await store.unwritable;
   rmdirSync(`${file()}.next`);
   await vi.waitFor(() => expect(open().getData('language')).toEqual({ language: 'en' }));
 });

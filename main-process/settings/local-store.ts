@@ -6,6 +6,8 @@ import type { Print } from '../logs/logger';
 import { openKeyStore, type KeyStore } from './key-store';
 import { SettingsFile } from './settings-file';
 
+/** A virus scanner, say, holds the file for a moment; a full disk refuses for longer. */
+const TELL_AFTER_MS = 2000;
 const NO_MAC = '00:00:00:00:00:00';
 
 export function deviceNumber(interfaces = networkInterfaces()): string {
@@ -18,6 +20,8 @@ export function deviceNumber(interfaces = networkInterfaces()): string {
  * afterwards.
  */
 export class LocalStore extends EventEmitter<{ changed: [] }> {
+  /** Settles once the user should know that nothing gets to the disk. */
+  readonly unwritable: Promise<void>;
   private readonly values: Map<string, unknown>;
   private readonly file: SettingsFile;
   private keyStore: KeyStore | undefined;
@@ -30,10 +34,15 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     private readonly print: Print,
   ) {
     super();
+    let tellUser!: () => void;
+    this.unwritable = new Promise((resolve) => (tellUser = resolve));
     this.file = new SettingsFile(
       join(dataFolder, 'settings.json'),
       () => this.fileContent(),
-      (error) => print('error', `The settings could not be written: ${error}`),
+      (error, failingForMs) => {
+        if (failingForMs === 0) print('error', `The settings could not be written: ${error}`);
+        if (failingForMs >= TELL_AFTER_MS) tellUser();
+      },
     );
     const { content, setAside } = this.file.read();
     if (setAside) print('error', `The settings file was broken; it is kept as ${setAside}`);

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 
 /** Debounce time of writes; changes are on disk within 50 ms. */
@@ -18,13 +19,14 @@ export class SettingsFile {
   private changed = false;
   private closed = false;
   private writing: Promise<void> | undefined;
-  /** Set while the last write has failed. */
   private retry: NodeJS.Timeout | undefined;
+  /** When the first write has failed since the last one that worked. */
+  private failingSince: number | undefined;
 
   constructor(
     private readonly path: string,
     private readonly content: () => Content,
-    private readonly reportError: (error: unknown) => void,
+    private readonly reportError: (error: unknown, failingForMs: number) => void,
   ) {}
 
   /** A broken file is set aside under another name and counts as empty. */
@@ -76,10 +78,12 @@ export class SettingsFile {
         await this.write();
       }
       clearTimeout(this.retry);
-      this.retry = undefined;
+      this.failingSince = undefined;
     } catch (error) {
       this.changed = true;
-      if (!this.retry) this.reportError(error);
+      const now = steadyNow();
+      this.failingSince ??= now;
+      this.reportError(error, now - this.failingSince);
       clearTimeout(this.retry);
       this.retry = setTimeout(() => this.touch(), RETRY_MS);
     } finally {

@@ -41,6 +41,13 @@ async function tellOfFailedUpdate({ shell, store, windows, folders }: Client): P
   await shell.messageBox({ title, message, buttons: [ok], owner: windows.get('entrance') });
 }
 
+async function tellOfUnsaved({ shell, store, windows }: Client): Promise<void> {
+  await store.unwritable;
+  const { title, notSaved, ok } = textsOf(store);
+  const owner = windows.get('bigClass') ?? windows.get('publicClass') ?? windows.get('entrance');
+  await shell.messageBox({ title, message: notSaved, buttons: [ok], owner });
+}
+
 /** The entrance, then the hidden page of the recordings. */
 export async function openFirstWindows(client: Client, options: RunOptions): Promise<void> {
   const { store, windows } = client;
@@ -61,6 +68,7 @@ export async function openFirstWindows(client: Client, options: RunOptions): Pro
   // The window is open, but its page may still be loading.
   client.follow(painted.then(options.onReady));
   client.follow(painted.then(() => tellOfFailedUpdate(client)));
+  client.follow(painted.then(() => tellOfUnsaved(client)));
   if (options.isAfterCrash) client.follow(painted.then(() => tellOfCrash(client)));
   acceptLink(client, options.deepLink);
   options.instance.onSecond((given) => {
