@@ -106,6 +106,9 @@ const SETTINGS = {
   updateEvent: flag,
   isUseBeauty: anything,
   virtualBgState: text,
+  /** Messages that were being written; null: none. */
+  discussionDraft: anything,
+  liveDraft: anything,
 };
 
 export type KnownSettings = {

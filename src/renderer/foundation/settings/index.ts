@@ -1,2 +1,3 @@
+export * from './drafts';
 export * from './local-store';
 export * from './system-info';

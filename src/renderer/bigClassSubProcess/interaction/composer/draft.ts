@@ -1,6 +1,6 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { parsedJson } from '@common/parsed-json';
-import { LocalStore } from '@foundation/settings';
+import { keepDraft, keptDraft, LocalStore } from '@foundation/settings';
 import type { DraftPart } from '@foundation/chat';
 
 export interface Draft {
@@ -44,53 +44,57 @@ export function toOutgoing({ parts, quote }: Draft): OutgoingChat | undefined {
   };
 }
 
-const DRAFT_KEY = 'discussionDraft';
 const PICTURES_KEY = 'discussionDraftPictures';
 type KeptDraft = Draft & { unsent?: UnsentDraft[] };
-type StoredDraft = KeptDraft & { lessonId?: string };
+type StoredDraft = KeptDraft & { lessonId?: string; picturesId?: string };
+interface StoredPictures {
+  id: string;
+  addresses: string[];
+}
 
 const lessonId = () => LocalStore.getRecord<{ id: string }>('bigClass')?.id;
 
-function store(key: string, value: object | undefined): void {
+/** As this window has stored them last. */
+let pictures: StoredPictures | undefined;
+
+function storePictures(addresses: string[]): void {
+  const stored = pictures?.addresses ?? [];
+  if (pictures && stored.length === addresses.length && addresses.every((one, at) => one === stored[at]))
+    return;
+  pictures = { id: crypto.randomUUID(), addresses };
   try {
-    if (value) localStorage.setItem(key, JSON.stringify(value));
-    else localStorage.removeItem(key);
+    if (addresses.length > 0) localStorage.setItem(PICTURES_KEY, JSON.stringify(pictures));
+    else localStorage.removeItem(PICTURES_KEY);
   } catch {
-    // The storage is full: better no draft than an outdated one.
-    localStorage.removeItem(key);
+    // The storage is full: the words are kept without them.
+    localStorage.removeItem(PICTURES_KEY);
   }
 }
 
-/** As this window has stored them last. */
-let pictures: string[] | undefined;
-
 /**
  * Kept over the end of the window. Pictures are stored apart: writing them takes too long for each letter that
- * is typed, and when they don't fit, the words still do.
+ * is typed. After a crash older ones may stand there, so the draft names those that it means.
  */
 export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
   const all = [...unsent.flatMap((draft) => draft.parts), ...parts];
-  const addresses = all.flatMap((part) => (part.kind === 'picture' ? part.address : []));
-  if (addresses.length !== pictures?.length || addresses.some((one, index) => one !== pictures?.[index])) {
-    pictures = addresses;
-    store(PICTURES_KEY, addresses.length > 0 ? addresses : undefined);
-  }
+  storePictures(all.flatMap((part) => (part.kind === 'picture' ? part.address : [])));
   const wordsOf = (from: readonly DraftPart[]) =>
     from.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
   const draft: StoredDraft = {
     lessonId: lessonId(),
+    picturesId: pictures?.id,
     parts: wordsOf(parts),
     quote,
     unsent: unsent.map((one) => ({ ...one, parts: wordsOf(one.parts) })),
   };
-  store(DRAFT_KEY, all.length > 0 || quote ? draft : undefined);
+  keepDraft('discussionDraft', all.length > 0 || quote ? draft : undefined);
 }
 
 export function storedDraft(): KeptDraft | undefined {
-  const draft = parsedJson<StoredDraft>(localStorage.getItem(DRAFT_KEY));
+  const draft = keptDraft<StoredDraft>('discussionDraft');
   if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
-  const stored = parsedJson<string[]>(localStorage.getItem(PICTURES_KEY));
-  const addresses = Array.isArray(stored) ? stored : [];
+  const { id, addresses: stored } = parsedJson<StoredPictures>(localStorage.getItem(PICTURES_KEY)) ?? {};
+  const addresses = id === draft.picturesId && Array.isArray(stored) ? [...stored] : [];
   const withPictures = (words: readonly DraftPart[]) =>
     words.flatMap((part) => {
       if (part.kind !== 'picture') return part;
