@@ -9,6 +9,8 @@ const TEXTS = {
   paused: ['老师暂时离开，请稍候', 'The teacher is away for a moment'],
   ended: ['直播已结束', 'This live has ended'],
   noPicture: ['老师关闭了摄像头', 'The camera is off'],
+  pageComes: ['这一页马上就好…', 'This page will be here soon…'],
+  pageFails: ['这一页暂时无法显示', 'This page can’t be shown at the moment'],
   noConnection: ['画面连接失败，正在重试…', 'No picture yet, trying again…'],
   playSound: ['点击播放声音', 'Turn the sound on'],
   muteSound: ['静音', 'Mute'],

@@ -51,6 +51,18 @@ test('viewers see the layout that the teacher sends', async () => {
   expect(await placeOf(anna, 'camera u_t1')).toEqual([73, 37, 27, 27]);
 });
 
+test('viewers read that a page is missing, until the teacher turns it', async () => {
+  await host.evaluate(() => teacher.show('board', 2));
+  await host.evaluate(() => {
+    const url = `${location.origin}/local/pages/none/picture/`;
+    teacher.board.addTranscodeFile({ url, title: 'a.pdf', pages: 1, resolution: '1280x720' });
+  });
+  const note = anna.getByText(/这一页暂时无法显示|This page can’t be shown/);
+  await note.waitFor();
+  await host.evaluate(() => teacher.board.switchFile('#DEFAULT'));
+  await note.waitFor({ state: 'detached' });
+});
+
 test('a viewer writes, comes on stage, and is seen by teacher and other viewers', async () => {
   await anna.locator('textarea').fill('Can I show you?');
   await anna.keyboard.press('Enter');
