@@ -38,7 +38,7 @@ function choose(acts: readonly Act[], live: WholeLive, chance: Chance): string {
   return what;
 }
 
-function fates({ teachers, viewers }: WholeLive, chance: Chance): Act[] {
+function fates({ teachers, viewers, time, platform }: WholeLive, chance: Chance): Act[] {
   const everybody = [...teachers, ...viewers];
   const absent = everybody.filter(({ page }) => !page);
   const present = everybody.filter(({ page }) => page);
@@ -47,6 +47,7 @@ function fates({ teachers, viewers }: WholeLive, chance: Chance): Act[] {
   const service = chance.oneOf(SERVICES);
   return [
     [4, 'nobody does anything', () => {}],
+    [1, 'the server starts anew', () => time.during(platform.restart())],
     [somebody && 6, `${somebody?.name} is cut off for ${ms} ms`, () => somebody!.breakOff(ms)],
     [
       somebody && 3,
