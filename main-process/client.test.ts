@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { FileStates } from '@common/file-states';
 import { startTestClient, type TestClient } from './testing/start-test-client';
 
 const LINK = 'velmora:///?privateKey=K';
@@ -87,7 +88,10 @@ test('the client ends when the server has the whole recording, or takes no more'
 test('the entrance asks before it closes on running uploads, not on those that have failed', async () => {
   const shell = await start();
   shell.answers.push(0, 1);
-  client.set({ file_key_list: ['file_1', 'file_2'], file_1: { progress: 42 }, file_2: { progress: 100 } });
+  const failed = { state: FileStates.UPLOAD_FAILED, progress: 100 };
+  // It has arrived, but the drive doesn't list it yet.
+  const arrived = { state: FileStates.UPLOADING, progress: 100 };
+  client.set({ file_key_list: ['file_1', 'file_2'], file_1: arrived, file_2: failed });
   await shell.window('entrance').close();
   await new Promise(setImmediate);
   expect([isOpen('entrance'), shell.messages.length]).toEqual([true, 1]);
@@ -95,7 +99,7 @@ test('the entrance asks before it closes on running uploads, not on those that h
   expect(await client.outcome).toBe('quit');
 
   const next = await start();
-  client.set({ file_key_list: ['file_2'], file_2: { progress: 100 } });
+  client.set({ file_key_list: ['file_2'], file_2: failed });
   await next.window('entrance').close();
   expect([await client.outcome, next.messages]).toEqual(['quit', []]);
 });

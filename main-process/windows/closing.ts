@@ -1,3 +1,4 @@
+import { FileStates } from '@common/file-states';
 import type { PageName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
@@ -13,10 +14,10 @@ const ROOM_GUARDS = {
 
 const isRoom = (page: PageName): page is keyof typeof ROOM_GUARDS => page in ROOM_GUARDS;
 
-/** Files on their way into the drive; a failed one counts as complete. */
+/** Files on their way into the drive, also those that it only has to list. */
 function isUploading({ store }: Client): boolean {
   const uploads = (store.getSingleData('file_key_list') ?? []).map((key) => store.getSingleData(key));
-  return uploads.some((upload) => ((upload as { progress?: number } | undefined)?.progress ?? 100) < 100);
+  return uploads.some((upload) => (upload as { state?: number } | undefined)?.state === FileStates.UPLOADING);
 }
 
 /** Which windows refuse to close, and what follows when one has closed. */

@@ -2,6 +2,8 @@ import type { IconName } from '../icons';
 import type { TextKey } from '../language';
 import { getFileExtension } from '../utilities';
 
+export { FileStates, type FileState } from '@common/file-states';
+
 /** The platform's kinds of files. */
 export const MaterialTypes = { PICTURE: 1, AUDIO: 2, VIDEO: 3, DOCUMENT: 5 } as const;
 export type MaterialType = (typeof MaterialTypes)[keyof typeof MaterialTypes];
@@ -72,13 +74,3 @@ export function fileKindOf(...names: string[]): FileKind | undefined {
 }
 
 export const isSlides = (kind: FileKind | undefined): boolean => kind === SLIDES;
-
-/** States of a file in a list; upload records use the same codes. */
-export const FileStates = {
-  READY: 0,
-  TRANSCODING: 4,
-  UPLOADING: 7,
-  UPLOAD_FAILED: 8,
-  TRANSCODING_FAILED: 9,
-} as const;
-export type FileState = (typeof FileStates)[keyof typeof FileStates];
