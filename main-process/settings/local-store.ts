@@ -25,6 +25,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
   private readonly values: Map<string, unknown>;
   private readonly file: SettingsFile;
   private keyStore: KeyStore | undefined;
+  private lastLogged = '';
   /** False while the login token stands in the file, for want of a key store. */
   private tokenIsKept = false;
   private keeping = Promise.resolve();
@@ -104,11 +105,17 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     const { sound, unsound } = this.checked(JSON.parse(JSON.stringify(record)));
     const fields = Object.entries(sound);
     for (const [key, value] of fields) this.values.set(key, value);
-    this.print('silly', `setData ${fields.map(([key]) => key).join(' ')}`);
+    this.log(fields.map(([key]) => key).join(' '));
     if (fields.some(([key]) => key === 'token')) this.keepToken();
     this.file.touch();
     this.emit('changed');
     return unsound.length === 0;
+  }
+
+  /** A draft changes with each letter: the same names again say nothing new. */
+  private log(names: string): void {
+    if (names !== this.lastLogged) this.print('silly', `setData ${names}`);
+    this.lastLogged = names;
   }
 
   clearData(...keys: string[]): void {

@@ -106,7 +106,10 @@ const SETTINGS = {
   updateEvent: flag,
   isUseBeauty: anything,
   virtualBgState: text,
-  /** Messages that were being written; null: none. */
+  /**
+   * Messages that were being written; null: none. What a page puts into its `localStorage` reaches the disk
+   * seconds later, too late when the browser or the computer fails.
+   */
   discussionDraft: anything,
   liveDraft: anything,
 };

@@ -33,6 +33,13 @@ function enter<Result>(use: () => Result) {
   return { ...view, shell, requests };
 }
 
+/** The composer in a window that finds this draft. */
+const compose = (element: HTMLElement, draft: Parameters<typeof storeDraft>[0]) =>
+  enter(() => {
+    storeDraft(draft);
+    return useComposer(ref(element), () => {});
+  });
+
 test('a page of the history that never comes can be asked for again', async () => {
   const { load, hasFailed, requests, leave } = enter(() => useHistory(ref(false)));
   await nextTick();
@@ -84,8 +91,7 @@ test.each([
 ])('%s', (_what, type, left) => {
   const element = document.body.appendChild(document.createElement('div'));
   const quote = { srcId: '1', srcUserId: 'lu_2', srcUserName: 'Li', srcContent: 'Why?' };
-  storeDraft({ parts: [{ kind: 'text', text: 'Hello' }], quote });
-  const composer = enter(() => useComposer(ref(element), () => {}));
+  const composer = compose(element, { parts: [{ kind: 'text', text: 'Hello' }], quote });
   composer.send();
   expect(element.textContent).toBe('');
   element.append('And');
@@ -101,8 +107,7 @@ test.each([
 
 test('a message that never went out fails with the class page, and is a draft again in the next window', async () => {
   const element = document.body.appendChild(document.createElement('div'));
-  storeDraft({ parts: [{ kind: 'text', text: 'Hello' }] });
-  const composer = enter(() => useComposer(ref(element), () => {}));
+  const composer = compose(element, { parts: [{ kind: 'text', text: 'Hello' }] });
   const chat = useStudentModule();
   composer.send();
   const message = { id: 'l-me-1', realId: '1', userId: '', nick: '', avatar: '', content: 'Hello', state: 3 };
@@ -126,8 +131,7 @@ test('of the last window’s messages only those are drafts again that the serve
     realId,
     parts: [{ kind: 'text', text: `Text ${realId}` } as const],
   }));
-  storeDraft({ parts: [], unsent });
-  const { shell, requests, leave } = enter(() => useComposer(ref(element), () => {}));
+  const { shell, requests, leave } = compose(element, { parts: [], unsent });
   expect([element.textContent, requests()]).toEqual([
     '',
     [{ actionType: 'findStored', data: { realIds: ['1', '2'] } }],

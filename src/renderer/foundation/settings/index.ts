@@ -1,3 +1,2 @@
-export * from './drafts';
 export * from './local-store';
 export * from './system-info';

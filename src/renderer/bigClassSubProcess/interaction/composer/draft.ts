@@ -1,6 +1,6 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { parsedJson } from '@common/parsed-json';
-import { keepDraft, keptDraft, LocalStore } from '@foundation/settings';
+import { LocalStore } from '@foundation/settings';
 import type { DraftPart } from '@foundation/chat';
 
 export interface Draft {
@@ -87,11 +87,11 @@ export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
     quote,
     unsent: unsent.map((one) => ({ ...one, parts: wordsOf(one.parts) })),
   };
-  keepDraft('discussionDraft', all.length > 0 || quote ? draft : undefined);
+  LocalStore.setData({ discussionDraft: all.length > 0 || quote ? draft : null });
 }
 
 export function storedDraft(): KeptDraft | undefined {
-  const draft = keptDraft<StoredDraft>('discussionDraft');
+  const draft = LocalStore.getSingleData('discussionDraft') as StoredDraft | null | undefined;
   if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
   const { id, addresses: stored } = parsedJson<StoredPictures>(localStorage.getItem(PICTURES_KEY)) ?? {};
   const addresses = id === draft.picturesId && Array.isArray(stored) ? [...stored] : [];

@@ -1,5 +1,5 @@
 import type { DraftPart } from '@foundation/chat';
-import { keepDraft, keptDraft } from '@foundation/settings';
+import { LocalStore } from '@foundation/settings';
 import { ownLive } from '../../services/api';
 
 /**
@@ -9,10 +9,11 @@ import { ownLive } from '../../services/api';
 export function storeDraft(parts: readonly DraftPart[], unsent: readonly string[]): void {
   const draft = parts.map((part) => (part.kind === 'text' ? part.text : '')).join('');
   const text = [...unsent, draft].filter(Boolean).join('\n');
-  keepDraft('liveDraft', text ? { live: ownLive().alive_id, text } : undefined);
+  LocalStore.setData({ liveDraft: text ? { live: ownLive().alive_id, text } : null });
 }
 
 export function storedDraft(): DraftPart[] {
-  const { live, text } = keptDraft<{ live: string; text: string }>('liveDraft') ?? {};
+  const draft = LocalStore.getSingleData('liveDraft') as { live: string; text: string } | null | undefined;
+  const { live, text } = draft ?? {};
   return text && live === ownLive().alive_id ? [{ kind: 'text', text: String(text) }] : [];
 }
