@@ -88,3 +88,19 @@ test('the members’ list stays up to date when the computer’s clock is set ba
   vi.useRealTimers();
   expect(useUsersModule().users.lu_1!.user_name).toBe('after');
 });
+
+test('a server that gives no members for long is asked less often, and the user is told until it does', async () => {
+  vi.useFakeTimers();
+  let list: Partial<UserListAnswer> = { online_user_ids: [] };
+  const stage = setPageStage({ 'user.list': () => list });
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  await user.getOperateAuthUserList();
+  expect(user.isListOutdated.value).toBe(false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([user.isListOutdated.value, stage.asked('user.list').length]).toEqual([true, 6]);
+  list = listOf('new');
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
+  expect([user.isListOutdated.value, useUsersModule().users.lu_1!.user_name]).toEqual([false, 'new']);
+});

@@ -1,3 +1,4 @@
+import { ref } from 'vue';
 import { steadyNow } from '@common/steady-time';
 import { bigClassIpc } from '@classroom/bridge';
 import type { LessonDataService } from '@classroom/lesson';
@@ -30,6 +31,9 @@ import { getUserInfoByKey } from './own-record';
 /** Set before the page is reloaded on purpose: the server then gives its fresh data. */
 export const RELOADED_KEY = 'isReloaded';
 const ASK_AGAIN_MS = 3000;
+const LONGEST_PAUSE_MS = 30_000;
+/** Without the members' list, until the user is told. */
+const UNTOLD_FAILURES = 3;
 
 /** Sign this user in to the real-time services. The own record goes to other members, these never do. */
 interface Credentials {
@@ -77,6 +81,10 @@ export class UserService {
   /** The first list asked for from then on knows better than the last orders. */
   private finalFrom = Infinity;
   private nextList: ReturnType<typeof setTimeout> | undefined;
+  /** Of the members' list, in a row. */
+  private failures = 0;
+  /** The server has given no members' list for a while: the class may see people who have gone, or miss others. */
+  readonly isListOutdated = ref(false);
 
   constructor(private readonly lesson: LessonDataService) {}
 
@@ -207,10 +215,14 @@ export class UserService {
     if (isFinal) this.finalFrom = askedAt;
     try {
       this.showUserList(await this.getUserList(), askedAt);
+      this.failures = 0;
+      this.isListOutdated.value = false;
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
-      this.askAgain(ASK_AGAIN_MS);
+      this.failures += 1;
+      this.isListOutdated.value = this.failures >= UNTOLD_FAILURES;
+      this.askAgain(Math.min(LONGEST_PAUSE_MS, this.failures * ASK_AGAIN_MS));
       return false;
     }
   }
