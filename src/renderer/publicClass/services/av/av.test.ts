@@ -113,9 +113,12 @@ test('beside a second teacher a student is still heard as soon as he speaks', as
     useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), teacher('u_other', { on_stage: 0 }), student]);
     await nextTick();
   }
-  const once = [['u_other', true], expect.arrayContaining(['u_student'])];
-  expect(calls.muteRemoteAudio).toEqual([...once, ...once]);
-  expect(calls.muteRemoteAudio?.at(-1)).toEqual(['u_student', false]);
+  // The engine is told of changes alone.
+  expect(calls.muteRemoteAudio).toEqual([
+    ['u_other', true],
+    ['u_student', true],
+    ['u_student', false],
+  ]);
 });
 
 test('a chosen screen is shared once the browser has asked, and never the own window', () => {

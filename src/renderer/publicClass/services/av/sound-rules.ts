@@ -5,6 +5,9 @@ import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '
 
 /** Decides who is heard, from the stage and the switches of the microphones; nothing else does. */
 export class SoundRules {
+  /** What the engine was told last about each member. It remembers that, also while somebody is away. */
+  private readonly muted = new Map<string, boolean>();
+
   constructor(
     private readonly engine: AvEngine,
     /** Opens the microphone, or closes it. */
@@ -26,7 +29,9 @@ export class SoundRules {
     const { getOnlineUsers, getConnectedUsers, getScreenSharingUser } = useMulTeachersModule();
     const { isRoundTable, roomInfo } = useRoomModule();
     const mute = (userId: string, isMuted: boolean) => {
-      if (!isOwn(userId)) this.engine.muteRemoteAudio(userId, isMuted);
+      if (isOwn(userId) || this.muted.get(userId) === isMuted) return;
+      this.muted.set(userId, isMuted);
+      this.engine.muteRemoteAudio(userId, isMuted);
     };
     const isAlwaysHeard = (userId: string) =>
       userId === roomInfo.round_table_main_user_id || userId === getScreenSharingUser?.user_id;
