@@ -113,6 +113,11 @@ export const readRoom = numbersOf<RoomInfo>(
   'storage_switch',
 );
 
+/** Whoever has no name goes by his id. */
+const named =
+  <Person extends { user_id: string; user_name: string }>(read: (person: Person) => Person) =>
+  (person: Person): Person => ({ ...read(person), user_name: person.user_name || String(person.user_id) });
+
 /** A stream in the room: somebody's camera, the whiteboard or a shared screen. */
 export interface OnlineUser {
   user_id: string;
@@ -132,16 +137,18 @@ export interface OnlineUser {
   connect_type: number;
 }
 
-export const readOnlineUser = numbersOf<OnlineUser>(
-  'role_type',
-  'user_type',
-  'on_stage',
-  'sort',
-  'camera_on',
-  'mic_on',
-  'can_switch_camera',
-  'connect_state',
-  'connect_type',
+export const readOnlineUser = named(
+  numbersOf<OnlineUser>(
+    'role_type',
+    'user_type',
+    'on_stage',
+    'sort',
+    'camera_on',
+    'mic_on',
+    'can_switch_camera',
+    'connect_state',
+    'connect_type',
+  ),
 );
 
 /** A student on the way to the stage, or on it. */
@@ -158,7 +165,7 @@ export interface CoHost {
   invited_at?: string;
 }
 
-export const readCoHost = numbersOf<CoHost>('connect_state', 'connect_type', 'connect_mode');
+export const readCoHost = named(numbersOf<CoHost>('connect_state', 'connect_type', 'connect_mode'));
 
 export interface Applicant {
   user_id: string;
@@ -170,7 +177,7 @@ export interface Applicant {
   aboutTime?: number;
 }
 
-export const readApplicant = numbersOf<Applicant>('connect_mode');
+export const readApplicant = named(numbersOf<Applicant>('connect_mode'));
 
 /** A teacher who asks to come on stage. */
 export interface TeacherApplication {

@@ -15,5 +15,6 @@ export const studentText = ownTexts({
     en: 'The applications could not be switched: {reason}',
   },
   closeList: { zh: '收起连麦列表', en: 'Close the list of connections' },
+  nameless: { zh: '学员', en: 'A student' },
   left: { zh: '剩余{seconds}秒', en: '{seconds} s left' },
 });

@@ -42,7 +42,8 @@ export function useNewestApplicant() {
     quorvoTim.on('apply_connect', (list) => {
       const newest = Array.isArray(list) ? list[0] : undefined;
       if (!newest?.from_user_id) return;
-      applicant.value = readApplicant(newest);
+      const from_user_name = newest.from_user_name || newest.from_user_id;
+      applicant.value = { ...readApplicant(newest), from_user_name };
       isOver = false;
       shown.start();
     }),

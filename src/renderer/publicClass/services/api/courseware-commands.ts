@@ -1,6 +1,6 @@
 import { useRoomModule } from '../../store';
-import { numbersOf } from '@common/wire-numbers';
-import type { CoursewareInUse } from '../../records';
+import { eachOf, numbersOf } from '@common/wire-numbers';
+import { readCourseware, type CoursewareInUse } from '../../records';
 import { me, postToLive } from './posts';
 
 const MOST_COURSEWARES = 50;
@@ -20,13 +20,15 @@ const courseware = <Answer = unknown>(command: string, fields: Record<string, un
 
 /** Documents and whiteboard that are open in the room, and their presenter. */
 export const coursewareCommands = {
-  list: () =>
-    courseware<{ data: CoursewareInUse[] }>('list', {
+  async list(): Promise<CoursewareInUse[]> {
+    const answer = await courseware<{ data?: CoursewareInUse[] } | null>('list', {
       ...me(),
       page_size: MOST_COURSEWARES,
       page: 1,
       is_round_table: Number(useRoomModule().isRoundTable),
-    }),
+    });
+    return eachOf(readCourseware)(answer?.data ?? []);
+  },
   create: (record: Omit<CoursewareInUse, 'imgList' | 'active_user_id' | 'active_user_name'>) =>
     courseware('create', {
       file_id: record.file_id,
@@ -49,7 +51,11 @@ export const coursewareCommands = {
     }),
   remove: (file_id: string) => courseware('delete', { ...me(), file_id }),
   setNoUse: (file_id: string) => courseware('set_no_use', { file_id }),
-  whiteboardUse: () => postToLive<StoredWhiteboardUse>('whiteboard/using_whiteboard').then(readWhiteboardUse),
+  /** A live in which nobody has shown the whiteboard yet may have no record. */
+  whiteboardUse: () =>
+    postToLive<StoredWhiteboardUse | null>('whiteboard/using_whiteboard').then((use) =>
+      readWhiteboardUse(use ?? { active: 0, username: '', active_page: 0, user_id: '' }),
+    ),
   updateWhiteboardUse: (use: { active: 0 | 1; active_page: number }) =>
     postToLive('whiteboard/update_using_whiteboard', {
       ...use,

@@ -3,7 +3,7 @@ export { coursewareCommands, thumbnailsOf } from './courseware-commands';
 export { discussionCommands, type ReminderService } from './discussion-commands';
 export { libraryCommands, type LibraryFile } from './library-commands';
 export { feedbackCommands } from './feedback-commands';
-export { liveCommands, type StoredBackground } from './live-commands';
+export { liveCommands, type StoredBackgrounds } from './live-commands';
 export { materialCommands } from './material-commands';
 export { me, ownLive } from './posts';
 export { shopCommands, type Community, type LiveSummary } from './shop-commands';

@@ -7,10 +7,13 @@ import { report } from './video-call-reports';
 import { account, getFromLive, me, ownFace, ownLive, postPlainly, postToLive, thisClient } from './posts';
 
 /** A choice of the background dialog; the one with state 2 is in force. */
-export interface StoredBackground {
+interface StoredBackground {
   background_value: string | number;
   state: number;
 }
+
+const readBackground = numbersOf<StoredBackground>('state');
+export type StoredBackgrounds = Partial<Record<'background_color' | 'background_image', StoredBackground>>;
 
 /** The account's beauty filters and backgrounds, as JSON texts. */
 export interface ClientSettings {
@@ -109,13 +112,13 @@ export const liveCommands = {
       background_type: type,
       background_value: value,
     }),
-  async getMixinBackground(): Promise<Record<'background_color' | 'background_image', StoredBackground>> {
-    const stored =
-      await postToLive<Record<'background_color' | 'background_image', StoredBackground>>('background_info');
-    const read = numbersOf<StoredBackground>('state');
+  /** Undefined: the live has none of its own yet. */
+  async getMixinBackground(): Promise<StoredBackgrounds> {
+    const stored = await postToLive<StoredBackgrounds | null>('background_info');
+    const read = (choice?: StoredBackground) => choice && readBackground(choice);
     return {
-      background_color: read(stored.background_color),
-      background_image: read(stored.background_image),
+      background_color: read(stored?.background_color),
+      background_image: read(stored?.background_image),
     };
   },
 

@@ -1,7 +1,7 @@
 import { wait } from '@common/wait';
 import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
-import { readCourseware, type CoursewareInUse, type WhiteboardUse } from '../../records';
+import type { CoursewareInUse, WhiteboardUse } from '../../records';
 import { isOwn, ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
 import { coursewareCommands, liveCommands, thumbnailsOf } from '../api';
 
@@ -42,8 +42,8 @@ export const roomService = {
 
   async getCourseware(): Promise<CoursewareInUse[]> {
     const isNews = askCourseware();
-    const { data = [] } = await coursewareCommands.list();
-    const list = data.map(readCourseware).map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
+    const files = await coursewareCommands.list();
+    const list = files.map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
     if (isNews()) usePublicClassStore().syncUsingCourseware(list);
     return list;
   },

@@ -3,7 +3,7 @@ import { InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { liveCommands, type StoredBackground } from '../../services/api';
+import { liveCommands, type StoredBackgrounds } from '../../services/api';
 import { DEFAULT_BACKGROUND, isOwn, usePublicClassStore, useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
@@ -15,7 +15,7 @@ const colourOf = (value: string | number) =>
   /^\d+$/.test(String(value)) ? `#${Number(value).toString(16).padStart(6, '0')}` : String(value);
 
 /** The server's record of the viewers' background. */
-export function backgroundOf(stored: Record<'background_color' | 'background_image', StoredBackground>) {
+export function backgroundOf(stored: StoredBackgrounds) {
   const { background_color: colour, background_image: image } = stored;
   const isImage = image?.state === IN_FORCE;
   return {
@@ -39,7 +39,10 @@ export function useBackground() {
       if (change.operation_type === OF_NO_CONCERN) return;
       if (!isOwn(change.from_user_id)) {
         const isAdministrator = change.source_type === ADMINISTRATOR;
-        toast.info((isAdministrator ? t('l_pic_admin') : change.from_user_name) + t('l_change_toast'));
+        toast.info(
+          (isAdministrator ? t('l_pic_admin') : change.from_user_name || t('c_teacher')) +
+            t('l_change_toast'),
+        );
       }
       void background.update();
       // The mixed picture takes it over with the next layout.

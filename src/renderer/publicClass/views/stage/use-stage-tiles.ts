@@ -39,7 +39,7 @@ export function useStageTiles() {
       connect_type: 0,
       ...listed,
       user_id: ownUserId(),
-      user_name: listed?.user_name || wx_nickname,
+      user_name: wx_nickname || (listed?.user_name ?? ''),
       avatar: listed?.avatar || wx_avatar,
       // The list follows a press only once the server has answered.
       camera_on: Number(bar.iscameraOn),
