@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
-import { SILENCE } from '@foundation/testing/page-stage';
+import { SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { openLive, OWN_ID, type FakeIm } from '../../testing/open-live';
 import { useChatStore } from './chat-store';
 import { useChatFeed } from './use-chat-feed';
@@ -22,10 +22,10 @@ let im: FakeIm;
 let view: ReturnType<typeof useChatFeed> & { leave(): void };
 const news = vi.fn();
 
-function open(history: (fields: Asked) => object) {
+function open(history: (fields: Asked) => object, answers: Answers = {}) {
   vi.useFakeTimers();
   news.mockClear();
-  const live = openLive({ answers: { [HISTORY]: history } });
+  const live = openLive({ answers: { [HISTORY]: history, ...answers } });
   im = live.im;
   view = live.enter(() => useChatFeed(news));
   return live;
@@ -71,6 +71,19 @@ test('an entry asks for the newest page, and once more for what was said while t
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ids()).toEqual(['a', 'between']);
   expect(asked(HISTORY)).toHaveLength(2);
+});
+
+test('an announced live shows that it is reserved, whichever look into the history has brought it', async () => {
+  const card = record('card', { content_type: 30, more_info: { preview_id: 'l_2' } });
+  const later = Array.from({ length: 30 }, (_, index) => record(`m${index}`));
+  const list = [{ comment_id: 'card', is_subscribe: 1 }];
+  open(
+    pagesOf(() => [card, ...later]),
+    { '/_alive/client/preview/get_msg_data': () => ({ list }) },
+  );
+  im.hear('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(useChatStore().find('card')?.isReserved).toBe(true);
 });
 
 test('older messages come from behind many pictures, which are no anchors', async () => {

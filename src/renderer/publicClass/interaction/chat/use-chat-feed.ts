@@ -3,33 +3,14 @@ import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { discussionCommands, me, ownLive } from '../../services/api';
 import { messageId } from '../../services/chat/records';
 import { isOwn } from '../../store';
-import { isAnswer, isQuestion, rowOf, settle, textIn, type ChatRow } from './chat-row';
+import { isAnswer, isQuestion, rowOf, settle, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { askNewest, askOlder } from './history-pages';
+import { loadReservations } from './reservations';
 import { useMissedRows } from './use-missed-rows';
 import { hearVoices } from './voice-player';
-
-interface Reservations {
-  list?: { comment_id: string; is_subscribe: number | string | boolean }[];
-}
-
-/** Of which announced lives this teacher is reminded. */
-async function loadReservations(rows: readonly ChatRow[]): Promise<void> {
-  const cards = rows.filter(({ kind }) => kind === ChatKind.livePreview);
-  if (cards.length === 0) return;
-  const { list } = await discussionCommands.getPreviewMsgData<Reservations>({
-    comment_ids: cards.map(({ id }) => id),
-    alive_ids: cards.map(({ more }) => textIn(more, 'preview_id')),
-    app_id: ownLive().app_id,
-    ...me(),
-  });
-  const { setReserved } = useChatStore();
-  for (const { comment_id, is_subscribe } of list ?? [])
-    setReserved(comment_id, Boolean(Number(is_subscribe)));
-}
 
 /** A red packet is told of once for everybody who takes from it, each time under its own id. */
 const TAKEN_RED_PACKET = 103;
@@ -55,8 +36,7 @@ const mayStand = (row: ChatRow) =>
  * `onNews` hears of what has come for the chat or for the questions.
  */
 export function useChatFeed(onNews: (row: ChatRow) => void) {
-  const { ipc, services } = usePublicClass();
-  const { quorvoTim } = services;
+  const { quorvoTim } = usePublicClass().services;
   const chat = useChatStore();
   const isLoaded = ref(false);
 
@@ -65,7 +45,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     ({ rows, isEnd }) => {
       // Messages that have come meanwhile stay behind it.
       chat.addBefore(rows);
-      loadReservations(rows).catch(ipc.logFailure);
+      void loadReservations(rows);
       chat.isAtStart = isEnd;
       isLoaded.value = true;
     },
@@ -76,7 +56,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       // The list has made room meanwhile, and this page has lost its place.
       if (first !== chat.rows[0]) return;
       chat.addBefore(rows);
-      loadReservations(rows).catch(ipc.logFailure);
+      void loadReservations(rows);
       chat.isAtStart = isEnd;
     },
   );

@@ -3,6 +3,7 @@ import { usePublicClass } from '../../page';
 import type { ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { askNewest, askOlder } from './history-pages';
+import { loadReservations } from './reservations';
 
 const PAGE_SIZE = 100;
 const MOST_PAGES = 10;
@@ -34,6 +35,7 @@ export function useMissedRows(): void {
       if (before.size === 0) break;
     }
     chat.renew(missed, mayBeGone, isAll);
+    void loadReservations(missed);
     if (!isJoined) chat.isAtStart = isAll;
   }
 

@@ -47,7 +47,8 @@ afterEach(() => {
 test('after a voice follows the next one, after the last a new one, until somebody pauses', () => {
   const [first, text, second, third] = [voice('a'), voice('t', 0), voice('b'), voice('c')];
   const elsewhere = voice('x', 3, 'tracker.test');
-  useChatStore().add([first, text, elsewhere, second]);
+  const unsent = rowOf({ comment_id: 'u', content_type: 3, user_type: 1 }, true)!;
+  useChatStore().add([first, text, elsewhere, unsent, second]);
   const player = useVoicePlayer();
   player.toggle(first);
   FakeAudio.last.end();

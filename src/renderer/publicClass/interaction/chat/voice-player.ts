@@ -13,9 +13,13 @@ const LONGEST_START_MS = 20_000;
 /** The chat's place among the lists of the live. */
 const CHAT_PART = 1;
 
-/** Voices that are heard without a press. */
-const isVoice = ({ kind, isTeacher, more }: ChatRow) =>
-  kind === ChatKind.voice && (isTeacher || isOwnAddress(webAddress(textIn(more, 'url'))));
+const addressOf = ({ more }: ChatRow) => webAddress(textIn(more, 'url'));
+
+/** Voices that are heard without a press. One that is still being sent has no address. */
+function isVoice(row: ChatRow): boolean {
+  const address = addressOf(row);
+  return row.kind === ChatKind.voice && address !== '' && (row.isTeacher || isOwnAddress(address));
+}
 
 /**
  * Voice messages, one at a time: rows of a long list come and go while one is heard. After each the next one
@@ -54,9 +58,10 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
     toast.error(chatText('playFailed'));
   }
 
-  function start({ id, more }: ChatRow): void {
+  function start(row: ChatRow): void {
     if (isRecording()) return;
-    const address = webAddress(textIn(more, 'url'));
+    const { id } = row;
+    const address = addressOf(row);
     if (state.id !== id || audio.src !== address || audio.error) {
       audio.pause();
       Object.assign(state, { id, currentTime: 0 });
