@@ -130,6 +130,8 @@ export default {
   l_hasInviteTurnOnMicro: '{x} has been invited to turn on the microphone',
   l_microDisabled: 'The microphone of "{x}" has been turned off',
   l_confirmEndConnection: 'End the connection with "{x}"?',
+  l_connectEnded: 'The connection with "{x}" has ended',
+  l_canceled: 'Canceled',
   l_canAfterUnmute: 'Can be connected after unbanning',
   l_studentLeave: 'The student has left the live room',
   l_person: ' people',

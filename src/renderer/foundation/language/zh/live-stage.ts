@@ -128,6 +128,8 @@ export default {
   l_hasInviteTurnOnMicro: '已邀请“{x}”开启麦克风',
   l_microDisabled: '已关闭“{x}”的麦克风',
   l_confirmEndConnection: '确认结束与“{x}”的连麦吗？',
+  l_connectEnded: '已结束与“{x}”连麦',
+  l_canceled: '已取消',
   l_canAfterUnmute: '解除禁言后即可邀请学员连麦',
   l_studentLeave: '该学员已离开直播间',
   l_person: '人',

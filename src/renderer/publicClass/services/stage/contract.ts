@@ -28,7 +28,8 @@ export interface StageEvents {
       | 'notConnected'
       | 'invitedByVideo'
       | 'invitedByVoice'
-      | 'studentAccepted',
+      | 'studentAccepted'
+      | 'inviteWithdrawn',
     name: string,
   ];
   /** Of this teacher, as a guest. */

@@ -191,8 +191,9 @@ export class LiveStageStudents implements StageStudents {
     await this.tell(this.carryOut(id, () => connectCommands.refuseApplyConnect(id), isFree));
   }
 
-  async cancelInvite({ id }: Person): Promise<void> {
-    await this.tell(this.carryOut(id, () => connectCommands.cancelInviteConnect(id), isFree));
+  async cancelInvite({ id, name }: Person): Promise<void> {
+    const isDone = await this.tell(this.carryOut(id, () => connectCommands.cancelInviteConnect(id), isFree));
+    if (isDone) this.reports.emit('step', 'inviteWithdrawn', name);
   }
 
   async end({ id, name }: Person): Promise<boolean> {

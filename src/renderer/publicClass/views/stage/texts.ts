@@ -22,7 +22,6 @@ export const viewText = ownTexts({
   },
   notSent: { zh: '消息未送达，请检查网络后重试', en: 'This did not get through. Please check the network' },
   notConnected: { zh: '“{name}”未能连麦，请重试', en: '“{name}” could not be connected. Please try again' },
-  linkEnded: { zh: '已结束与“{name}”的连麦', en: 'The connection with “{name}” has ended' },
   invites: {
     zh: '主讲人“{name}”邀请你同屏连麦',
     en: 'Host “{name}” invites you onto the stage',

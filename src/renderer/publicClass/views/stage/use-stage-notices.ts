@@ -24,7 +24,8 @@ const STEPS: Record<StageEvents['step'][0], (name: string) => Notice> = {
   entered: (name) => ['warning', teacherNamed(name) + t('l_enterLive')],
   left: (name) => ['warning', teacherNamed(name) + t('l_leaveLive')],
   linked: (x) => ['success', t('l_lecturerConnected', { x })],
-  linkEnded: (name) => ['success', viewText('linkEnded', { name })],
+  linkEnded: (x) => ['success', t('l_connectEnded', { x })],
+  inviteWithdrawn: () => ['success', t('l_canceled')],
   guestQuit: (name) => ['warning', teacherNamed(name) + t('l_smallEnd')],
   noAnswer: (name) => ['warning', teacherNamed(name) + t('l_lecturerNotAnswer')],
   inviteCancelled: (name) => [
