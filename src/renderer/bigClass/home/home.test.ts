@@ -435,6 +435,26 @@ test.each([
   expect(onSharing).toHaveBeenCalledTimes(ends);
 });
 
+test.each([
+  ['was closed', [], { isOpen: false }],
+  [
+    'is over',
+    [{ tools_type: 2, state: 3, extra_data: { lesson_user_id: 'a', username: 'A' } }],
+    { isEnd: true, resultUserName: 'A' },
+  ],
+  ['has begun anew', [{ tools_type: 2, state: 2, extra_data: {} }], { isStart: true, isEnd: false }],
+])('a student who hears no result of a race learns that it %s', async (_what, list, shown) => {
+  const { services, enter } = enterClass(1);
+  useRootStore().commit('setLessonState', 1);
+  enter(restoreTools);
+  services.ToolService.getToolState.mockResolvedValue({ list });
+  services.quorvoMsg.receive(Kinds.SHOW_RESPONDER_MSG, { action: 'start', key: 'k1', userId: 't' });
+  await vi.advanceTimersByTimeAsync(19_000);
+  expect(useToolsModule().responder).toMatchObject({ isOpen: true, isEnd: false });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(useToolsModule().responder).toMatchObject(shown);
+});
+
 test('a student who answers a race again and again counts once in it', () => {
   const { services, enter } = enterClass(0);
   enter(restoreTools);

@@ -7,6 +7,7 @@ import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
 import { toolRestorer } from './restore-tool';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
+import { useMissedRaceEnd } from './use-missed-race-end';
 import { useToolMessages } from './use-tool-messages';
 
 /** A share that began just before this client came has reached the server by then, also when a request was lost. */
@@ -27,6 +28,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
   const restoreTool = toolRestorer(quorvoMsg);
+  useMissedRaceEnd(restoreTool);
 
   const restoreOpenTools = useEntryQuestion({
     ask: () => ToolService.getToolState(),

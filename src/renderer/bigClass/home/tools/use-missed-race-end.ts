@@ -1,0 +1,43 @@
+import { watch } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  RESPONDER_SECONDS,
+  ToolKindConstants as Tools,
+} from '@classroom/constants';
+import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
+import { useClassroom } from '../../page';
+import type { StoredTool } from '../../services/tool-service';
+import { useEntryQuestion } from '../../use-entry-question';
+
+const IN_USE = 2;
+/** By then everybody has heard the result. */
+const RESULT_MS = (RESPONDER_SECONDS + 10) * 1000;
+/** Random, so that not all students ask at the same moment. */
+const ASK_SPREAD_MS = 5000;
+
+/** A student can't close the window of a race himself: when no result comes, the server tells whether it is over. */
+export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void {
+  const { ToolService } = useClassroom().services;
+  const tools = useToolsModule();
+  const self = usePersonalInfoModule();
+
+  const askForRace = useEntryQuestion({
+    ask: () => ToolService.getToolState(),
+    changedBy: [Kinds.SHOW_RESPONDER_MSG],
+    show({ list }) {
+      const race = list.find(({ tools_type: kind }) => kind === Tools.RESPONDER);
+      if (race?.state === IN_USE) return;
+      tools.initResponder();
+      if (race) restoreTool(race);
+    },
+  });
+
+  watch(
+    () => !self.selfIsStaff && tools.responder.isStart && !tools.responder.isEnd,
+    (isWaiting, _before, onCleanup) => {
+      if (!isWaiting) return;
+      const timer = setInterval(() => void askForRace(), RESULT_MS + Math.random() * ASK_SPREAD_MS);
+      onCleanup(() => clearInterval(timer));
+    },
+  );
+}
