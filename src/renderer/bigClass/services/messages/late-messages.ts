@@ -23,7 +23,6 @@ const MEMBER_ORDERS: readonly number[] = [
 ];
 const CLASS_ORDERS: readonly number[] = [
   Kinds.AUTH_BOARD_ISMP4,
-  Kinds.FORBIDDEN_WORD_ALL_MSG,
   Kinds.LESSON_STATE_MSG,
   Kinds.HIDE_VIDEO_AREA_MSG,
   Kinds.RANK_LIST_MSG,
@@ -65,7 +64,8 @@ function replaces(newer: Said, older: Said): boolean {
 const toSaid = (message: Content, number: number): Said => ({
   number,
   at: steadyNow(),
-  type: message.type,
+  // The one right whose orders for everybody are messages of another kind.
+  type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
   member: memberOf(message),
   sender: message.userId,
   madeAt: madeAtOf(String(message.id)),

@@ -85,6 +85,7 @@ const toAll = (all: boolean) => ({ all, flag: all ? 0 : 1 }) as const;
 const toOne = (user_id: string, flag: Flag) =>
   ({ userInfo: member(user_id), stateType: 'is_forbid_microphone', flag }) as const;
 const carousel = (isOpenCarousel: boolean) => ({ action: 'sync-carousel', carouselData: { isOpenCarousel } });
+const ALL_MAY_WRITE = { flag: false, userInfo: { userId: 'lt_1', userName: 'Lin' } };
 test.each([
   { what: 'each text', said: ['a', 'b'], heard: ['a', 'b'] },
   { what: 'the last order to all', said: [toAll(false), toAll(true)], heard: [toAll(true)] },
@@ -104,6 +105,14 @@ test.each([
     said: [carousel(false), carousel(true)],
     heard: [carousel(true)],
   },
+  {
+    what: 'nobody is muted after all may write again',
+    said: [
+      { type: Kinds.FORBIDDEN_WORD_MSG, data: { userId: 'lu_1', stateType: 'is_forbid_words', flag: 1 } },
+      { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: ALL_MAY_WRITE },
+    ],
+    heard: [ALL_MAY_WRITE],
+  },
 ])('what only the gateway took goes to the group once that is joined again: $what', async (row) => {
   vi.useFakeTimers();
   const { kind: type = Kinds.AUTH_MIC_MSG } = row;
@@ -120,6 +129,7 @@ test.each([
   for (const content of row.said) {
     if (typeof content === 'string') messages.sentTextMsg(content);
     else if ('from' in content) group.receive(type, content, content.from);
+    else if ('data' in content) messages.sentCustomMsg(content as ClassMessage);
     else messages.sentCustomMsg({ type, data: content } as ClassMessage);
     await vi.advanceTimersByTimeAsync(900);
   }
