@@ -62,7 +62,8 @@ export async function logIn(platform, phone) {
 /** Waits for the login, then opens the room's window as the course home does. */
 async function enterRoom(devTools, room) {
   const { chromium } = await import('playwright-core');
-  const browser = await chromium.connectOverCDP(devTools);
+  // By default Playwright takes the browser's downloads over, and the client would report its own as failed.
+  const browser = await chromium.connectOverCDP(devTools, { noDefaults: true });
   const limit = Date.now() + LONGEST_LOGIN_MS;
   async function look(failure) {
     if (Date.now() > limit || !browser.isConnected()) throw new Error(failure);
