@@ -64,6 +64,7 @@ export default {
   c_recordScreenCont:
     "Go to 'System Preferences > Security & Privacy > Privacy > Screen Recording' and select 'Brinvo助手'",
   c_recordScreenContTips: "(Version before Mac oS 10.14 can be found in 'Accessibility')",
+  c_setting: 'Settings',
   c_beautySetting: 'Beauty',
   c_equipmentTesting: 'Equipment',
   c_turnOnBeauty: 'Enable',

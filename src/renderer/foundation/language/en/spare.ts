@@ -12,7 +12,6 @@ export default {
     'The cloud-recording plug-in is required to record this class. Install it now?',
   c_needToInstallShareRecordPlugin_later: 'Later',
   c_needToInstallShareRecordPlugin_now: 'Install now',
-  c_setting: 'Settings',
   c_status: 'Status',
   c_all: 'All',
   c_onGoing: 'On',

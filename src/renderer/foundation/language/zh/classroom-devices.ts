@@ -60,6 +60,7 @@ export default {
   c_recordScreenLabel: '屏幕录制',
   c_recordScreenCont: '前往“系统偏好设置>安全性与隐私>隐私>屏幕录制”，勾选“Brinvo助手”',
   c_recordScreenContTips: '(Mac oS 10.14前的版本将在“辅助功能”处勾选)',
+  c_setting: '设置',
   c_beautySetting: '美颜设置',
   c_equipmentTesting: '设备检测',
   c_turnOnBeauty: '开启美颜',

@@ -11,7 +11,6 @@ export default {
   c_needToInstallShareRecordPlugin: '需要安装云录制插件，才能录制本节课的视频，是否现在安装？',
   c_needToInstallShareRecordPlugin_later: '稍后安装',
   c_needToInstallShareRecordPlugin_now: '立即安装',
-  c_setting: '设置',
   c_status: '状态',
   c_all: '全部',
   c_onGoing: '上课中',
