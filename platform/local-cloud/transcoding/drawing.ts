@@ -20,14 +20,6 @@ export interface PageSet {
 /** Of the name of a thumbnail; the page's comes before it. */
 export const THUMBNAIL = '.small';
 
-/** Places in the memory that a document's reader shares with others. */
-export const Orders = {
-  /** The page that somebody waits for: it is drawn next, and then those behind it. */
-  AWAITED_PAGE: 0,
-  /** 1: the reader stops, so that another document gets its turn. */
-  PAUSE: 1,
-} as const;
-
 /** Stands beside a document's pictures from the first one on: by page, how many it has. */
 export const STEPS_FILE = 'steps.json';
 

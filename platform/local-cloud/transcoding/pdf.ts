@@ -2,7 +2,8 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { Orders, stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
+import { stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
+import { isPaused, MOST_PAGES, takeNext } from './orders';
 import { UnreadableDocument } from './problems';
 
 const WIDTH = 1280;
@@ -14,8 +15,6 @@ const JPEG_QUALITY = 88;
 /** The longer side, in pixels; rows of pages have small ones. */
 const THUMBNAIL_SIZE = 320;
 const THUMBNAIL_QUALITY = 75;
-/** Named in the refusal's text. */
-const MOST_PAGES = 2000;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
 const LARGEST_PICTURE_PIXELS = 140_000_000;
 
@@ -58,12 +57,6 @@ interface CanvasFactory {
 
 /** "3_1" follows "3"; in the file the pictures after a click stand behind all others. */
 const byPage = (one: string, other: string) => one.localeCompare(other, 'en', { numeric: true });
-
-/** Of those that are left: whoever waits for a page sees it, and then those behind it. */
-function takeNext(left: string[], awaited = 0): string {
-  const place = left.findIndex((name) => parseInt(name) >= awaited);
-  return left.splice(Math.max(0, place), 1)[0]!;
-}
 
 interface PdfPages {
   /** Of its pages, where they are not simply counted. */
@@ -122,8 +115,8 @@ export async function readPdf(
   const { height } = viewportOf(await document.getPage(1), 1);
   const outline = { width: WIDTH, height: Math.round(height), steps };
   const left = [...numbers.keys()].sort(byPage);
-  while (left.length > 0 && !orders?.[Orders.PAUSE]) {
-    const name = takeNext(left, orders?.[Orders.AWAITED_PAGE]);
+  while (left.length > 0 && !isPaused(orders)) {
+    const name = takeNext(left, orders);
     await put(name, () => draw(numbers.get(name)!), outline);
   }
   await document.loadingTask.destroy();

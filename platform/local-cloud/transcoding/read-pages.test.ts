@@ -3,7 +3,8 @@ import { strFromU8, strToU8, zipSync } from 'fflate';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { expect, test } from 'vitest';
 import { samplePath } from '../samples';
-import { Orders, type PageFile } from './drawing';
+import type { PageFile } from './drawing';
+import { awaitPage, beginOrders } from './orders';
 import { findOffice, officeSetUp } from './office';
 import { unpack, type Files } from './package';
 import { readPages } from './read-pages';
@@ -126,14 +127,21 @@ test('each click of a slide show becomes a slide, with what is to be seen then a
   expect(shown.map(({ length }) => length)).toEqual([0, 1, 2, 3]);
 });
 
-test('a page that somebody waits for is drawn next, and then those behind it', async () => {
-  const orders = new Int32Array(2);
-  const drawn: string[] = [];
-  await readPages({ bytes: await sample('handout.pdf'), orders }, async (name) => {
-    drawn.push(name);
-    orders[Orders.AWAITED_PAGE] = 3;
-  });
-  expect(drawn).toEqual(['1', '3', '2']);
+test('the page that is shown is drawn next, then those that a row asks for', async () => {
+  const drawnWith = async (ask: (orders: Int32Array) => void) => {
+    const orders = beginOrders();
+    const drawn: string[] = [];
+    await readPages({ bytes: await sample('handout.pdf'), orders }, async (name) => {
+      if (drawn.push(name) === 1) ask(orders);
+    });
+    return drawn.join(' ');
+  };
+  const shown = (orders: Int32Array) => {
+    awaitPage(orders, 3, false);
+    [2, 3].forEach((page) => awaitPage(orders, page, true));
+  };
+  expect(await drawnWith(shown)).toBe('1 3 2');
+  expect(await drawnWith((orders) => awaitPage(orders, 3, true))).toBe('1 3 2');
 });
 
 test.skipIf(!office)('LibreOffice draws slides, their clicks, and old documents', async () => {

@@ -12,7 +12,7 @@ export interface DocumentFile {
   bytes: Uint8Array;
   /** The machine's LibreOffice, which knows every format and every detail. */
   office?: string;
-  /** What other threads want of the reader, by `Orders`; it looks between two pages of a PDF. */
+  /** What other threads want of the reader, by `orders.ts`; it looks between two pages of a PDF. */
   orders?: Int32Array;
 }
 

@@ -7,8 +7,9 @@ import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
-import { Orders, type Outline } from './drawing';
+import type { Outline } from './drawing';
 import { findOffice, officeSetUp } from './office';
+import { awaitPage, beginOrders, pause } from './orders';
 import { openPageFolders } from './page-folders';
 import { problemOf, UnreadableDocument } from './problems';
 import { storePagesApart } from './store-apart';
@@ -32,7 +33,7 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
 function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folders = openPageFolders(dataFolder);
-  /** To the readers of documents, by `Orders`. */
+  /** To the readers of documents. */
   const orders = new Map<string, Int32Array>();
   const inTurn = atMost(MOST_AT_ONCE);
   /** Documents that wait for their turn. True: they have no page yet, or somebody waits for one of them. */
@@ -50,8 +51,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   }
 
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
-    const own = orders.get(id) ?? new Int32Array(new SharedArrayBuffer(2 * Int32Array.BYTES_PER_ELEMENT));
-    own[Orders.PAUSE] = 0;
+    const own = beginOrders(orders.get(id));
     orders.set(id, own);
     const document = { bytes, orders: own, office: reader ?? findOffice(), folder: folders.unfinished(id) };
     const result = await storePagesApart(documentReader, document, tell);
@@ -81,7 +81,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       if (isFirst) void world.changed();
       // Other formats would be converted from their start again.
       const isMovable = suffixOf(material.url) === 'pdf';
-      if (isMovable && [...waiting.values()].includes(true)) orders.get(material.id)?.fill(1, Orders.PAUSE);
+      if (isMovable && [...waiting.values()].includes(true)) pause(orders.get(material.id)!);
     });
     if (result.pagesDone < result.steps.length) return false;
     if (result.problem && !isSample(material)) {
@@ -164,9 +164,10 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       if (folders.isWhole(id) || !material || isPartial(material)) return;
       if (running.has(id) || material.page_count) await work(material);
     },
-    /** For a page without a picture. True: it is on its way, and drawn before the others now. */
-    expect(id: string, page: number): boolean {
-      orders.get(id)?.fill(page, Orders.AWAITED_PAGE, Orders.AWAITED_PAGE + 1);
+    /** For a page without a picture. True: it is on its way, and drawn before those that nobody waits for. */
+    expect(id: string, page: number, isInRow: boolean): boolean {
+      const own = orders.get(id);
+      if (own) awaitPage(own, page, isInRow);
       if (waiting.has(id)) waiting.set(id, true);
       return running.has(id) && !folders.isWhole(id);
     },
@@ -175,7 +176,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     /** The next run goes on with what is left. */
     close(): void {
       isClosed = true;
-      for (const own of orders.values()) own.fill(1, Orders.PAUSE);
+      orders.forEach(pause);
     },
   };
 }

@@ -180,10 +180,10 @@ setInterval(() => {
   draw(1);
   const order = existsSync(office) && readFileSync(office, 'utf8');
   if (order === 'stop') throw new Error('Out of memory');
-  if (order === 'awaited' && orders[0]) draw(orders[0]);
+  if (order === 'awaited' && orders[1]) draw(orders[1]);
   if (order === 'finish') [2, 3].forEach(draw);
   if (order === 'finish') end(3);
-  if (orders[1]) end(1);
+  if (orders[0]) end(1);
 }, 20);`;
 
 async function startSlowPlatform() {

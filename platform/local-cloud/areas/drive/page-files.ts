@@ -66,7 +66,7 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
     };
     // The last page moves them all to another folder.
     if (await send().catch(send)) return true;
-    if (transcoder.expect(id, parseInt(name!)))
+    if (transcoder.expect(id, parseInt(name!), kind === 'thumbnail'))
       sendJson(response, { message: 'This page is being drawn' }, 202);
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
