@@ -53,6 +53,7 @@ export default {
   l_pic_sizeTips:
     'Supports jpg, jpeg and png up to 2MB with a resolution of ≤1920*1080, a scale of 16:9 is recommended',
   l_pic_add: 'Add an image',
+  l_image_size_tips: 'Image exceeds 5M upload failed,  please upload a image ≤2M',
   l_del_pic: 'Delete this image?',
   l_teacher_confirm: 'The background and layout that you chose take effect at once',
   l_teacher_confirmTop: 'A teacher is live now, change the background and layout anyway?',

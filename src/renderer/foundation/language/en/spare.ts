@@ -353,7 +353,6 @@ export default {
   l_imageFailUpload: 'th image failed to upload',
   l_the: 'the',
   l_tryAgain: 'Image upload failed~ Please refresh the page and try again',
-  l_image_size_tips: 'Image exceeds 5M upload failed,  please upload a image ≤2M',
   l_liveScreenBgcSetting: 'Background of the live picture',
   l_BgcSelect: 'Select background',
   l_studentWathEffect: 'What students see',

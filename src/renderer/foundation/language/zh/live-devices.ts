@@ -51,6 +51,7 @@ export default {
   l_pic_admin: '管理员',
   l_pic_sizeTips: '支持jpg、jpeg、png格式，大小≤2MB，分辨率≤1920*1080，建议比例为16:9',
   l_pic_add: '添加图片',
+  l_image_size_tips: '图片超出5M上传失败，建议上传2M内图片',
   l_del_pic: '确认删除该图片吗？',
   l_teacher_confirm: '确认后，你选择的背景与布局将立即生效',
   l_teacher_confirmTop: '当前有讲师正在直播，确认更改背景与布局吗？',

@@ -352,7 +352,6 @@ export default {
   l_imageFailUpload: '张图片上传失败',
   l_the: '第',
   l_tryAgain: '图片上传失败,请刷新页面后重试',
-  l_image_size_tips: '图片超出5M上传失败，建议上传2M内图片',
   l_liveScreenBgcSetting: '直播画面背景设置',
   l_BgcSelect: '选择背景',
   l_studentWathEffect: '学员观看效果',

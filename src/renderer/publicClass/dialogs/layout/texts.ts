@@ -15,10 +15,6 @@ export const layoutText = ownTexts({
     en: 'Saved. The layout is used once you are live',
   },
   lost: { zh: '图片已丢失，请重新添加', en: 'The picture is lost. Add another one' },
-  tooLarge: {
-    zh: '图片超出5M上传失败，建议上传2M内图片',
-    en: 'Pictures over 5 MB can’t be used; up to 2 MB is best',
-  },
   notCut: { zh: '图片裁剪失败，请重试', en: 'The picture could not be cropped. Please try again' },
   notUploaded: { zh: '图片上传失败，请重试', en: 'The picture could not be uploaded. Please try again' },
   notSaved: {

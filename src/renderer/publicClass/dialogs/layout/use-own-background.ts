@@ -34,7 +34,7 @@ export function useOwnBackground(
 
   async function take(file: File): Promise<void> {
     if (!KINDS.includes(getFileExtension(file.name).toLowerCase())) toast.error(layoutText('wrongKind'));
-    else if (file.size >= LARGEST_BYTES) toast.error(layoutText('tooLarge'));
+    else if (file.size >= LARGEST_BYTES) toast.error(t('l_image_size_tips'));
     else await alone(() => cut(file));
   }
 
