@@ -16,6 +16,11 @@ test('a page that is still being drawn appears once it is there; one that is bro
   await page.get('img').trigger('error');
   await flushPromises();
   expect([page.find('img').exists(), page.text()]).toEqual([false, '']);
+  // A board that is refreshed meanwhile has its rows try again, too.
+  await page.setProps({ attempt: 1 });
+  await page.get('img').trigger('error');
+  await flushPromises();
+  expect(statuses).toEqual([200]);
   await vi.advanceTimersByTimeAsync(1_000);
   expect(page.find('img').exists()).toBe(true);
 

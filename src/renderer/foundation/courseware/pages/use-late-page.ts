@@ -11,6 +11,7 @@ export function useLatePage(address: () => string) {
 
   /** For the picture's error. */
   async function fail(): Promise<void> {
+    if (isAwaited.value) return;
     const { signal } = left;
     const isLast = attempt.value > 0;
     isAwaited.value = !isLast;
