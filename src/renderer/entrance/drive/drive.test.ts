@@ -141,6 +141,19 @@ test('a broken upload waits for another try, which a class can ask for too', asy
   await vi.waitFor(() => expect(states()).toEqual([['a.pdf', TRANSCODING]]));
 });
 
+test('an upload that is deleted while the connection is lost never becomes a file', async () => {
+  const { drive, platform, asked } = startDrive();
+  await drive.fileUpload([file('a.pdf')]);
+  const { callback } = await nextPut();
+  Object.assign(platform, { isDown: true, lost: 'request' });
+  callback(null, accept);
+  await vi.waitFor(() => expect(asked('user.upload_courseware')).toHaveLength(1));
+  await drive.deleteFile(drive.rows.value[0]!);
+  platform.isDown = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([drive.rows.value, platform.files]).toEqual([[], []]);
+});
+
 test('many files go out three at a time, and what is deleted meanwhile is never registered', async () => {
   const { drive, platform, shell } = startDrive();
   const names = ['1.pdf', '2.pdf', '3.pdf', '4.pdf', '5.pdf'];

@@ -99,7 +99,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   }
 
   /** Once: whether a request without an answer has arrived, the drive tells. */
-  async function register(file: UploadFile, record: MaterialRecord): Promise<void> {
+  async function register(key: string, file: UploadFile, record: MaterialRecord): Promise<void> {
     const type = typeOf(file);
     const send = () =>
       service.getBindPhoneStatus()
@@ -107,7 +107,8 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
         : service.transcodeFile(file, record.url, type);
     await carryOut<unknown>(send, async () => {
       const { list } = await service.getPersonalUploadedFiles('', 0, 1, NEWEST_FILES);
-      if (list.every(({ file_url }) => file_url !== record.url)) await send();
+      const isDeleted = !files.has(key);
+      if (!isDeleted && list.every(({ file_url }) => file_url !== record.url)) await send();
       return true;
     });
   }
@@ -118,7 +119,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
       const record = await describe(key, file, await store(key, file));
       // A class may have deleted it meanwhile.
       if (!change(key, { progress: 100 })) return;
-      await register(file, record);
+      await register(key, file, record);
       // The row itself is kept until the drive's list contains the file.
       records.remove(key);
     } catch (error) {
