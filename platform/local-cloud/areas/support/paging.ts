@@ -4,5 +4,7 @@ export function pageOf<Row>(rows: Row[], page: number, size: number): Row[] {
   return rows.slice(start, start + Math.max(1, Math.floor(size)));
 }
 
-export const contains = (text: string, part: string) =>
-  text.toLowerCase().includes(part.trim().toLowerCase());
+/** Names of files from a Mac write "é" as two characters, keyboards as one. */
+const plain = (text: string) => text.normalize().toLowerCase();
+
+export const contains = (text: string, part: string) => plain(text).includes(plain(part.trim()));
