@@ -173,6 +173,12 @@ test.each([
   ['a too large picture', [file('a.png', 5_242_881)], '图片文件大小超过5M，请重新选择', 0],
   ['a picture of just the right size', [file('a.PNG', 5_242_880)], undefined, 1],
   ['an unknown kind', [file('a.exe')], '文件类型不能为 exe', 0],
+  [
+    'a folder of them',
+    ['1.exe', '2.exe', '3.exe', '4.exe'].map((name) => file(name)),
+    '文件类型不能为 exe (1.exe, 2.exe, 3.exe 等 4 个文件)',
+    0,
+  ],
   ['the same file twice', [file('a.pdf'), file('a.pdf')], '该文件正在上传中 (a.pdf)', 1],
   [
     'more than there is room for',

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { endedWithPage, uploadFailureText, UploadRecords } from '@foundation/courseware';
+import { endedWithPage, fileNames, uploadFailureText, UploadRecords } from '@foundation/courseware';
 import {
   useCapacity,
   useDeletion,
@@ -84,7 +84,7 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
       if (!open) return;
       void list.open({ page: 1 });
       if (interrupted.length > 0) {
-        toast.warning(entranceText('interrupted', { names: interrupted.join(', ') }), {
+        toast.warning(entranceText('interrupted', { names: fileNames(interrupted) }), {
           duration: LONG_NOTICE_MS,
         });
       }

@@ -4,7 +4,7 @@ import { toast } from '../../ui';
 import { getFileExtension } from '../../utilities';
 import { isFilmPlayable } from '../films';
 import { fileKindOf, MaterialTypes } from '../kinds';
-import { courseFileText } from '../texts';
+import { courseFileText, fileNames } from '../texts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -63,7 +63,7 @@ export function useFileChoice(options: FileChoiceOptions) {
       if (!hasRoom && !goesOnWhenFull) break;
     }
     for (const [reason, names] of refused) {
-      toast.error(chosen.length > 1 ? `${reason} (${names.join(', ')})` : reason);
+      toast.error(chosen.length > 1 ? `${reason} (${fileNames(names)})` : reason);
     }
     if (hasLargeVideo) onLargeVideo?.();
   };
