@@ -54,7 +54,7 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
     },
     onLoaded: (_files, keys) => uploads.settle(keys),
   });
-  const renaming = useRename(service, list.update);
+  const renaming = useRename(service, list.rename);
   const deletion = useDeletion({
     service,
     rows: list.rows,

@@ -61,7 +61,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
     return [...uploads.map((upload) => rowOfUpload(upload, isBindPhone())), ...list.rows.value];
   });
 
-  const renaming = useRename(service, list.update);
+  const renaming = useRename(service, list.rename);
   const deletion = useDeletion({
     service,
     rows,

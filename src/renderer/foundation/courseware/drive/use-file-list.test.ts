@@ -32,3 +32,23 @@ test.each([
   uploads.value.unshift({ fileKey: 'u0', fileName: '' } as UploadRecord);
   expect(shown()).toBe(after);
 });
+
+test('a renamed file stays in sight, also when the search no longer finds its new name', async () => {
+  setPageStage();
+  const names = new Map([['f', 'old.pdf']]);
+  const found = (keyword: string) => [...names].filter(([, name]) => name.includes(keyword));
+  const { open, rename, rows } = enterView(() =>
+    useFileList({
+      pageSize: ref(4),
+      isBindPhone: () => true,
+      async ask({ keyword }) {
+        const list = found(keyword).map(([id, file_name]) => ({ id, file_name, file_url: '' }));
+        return { list: list as ListedFile[], total: list.length };
+      },
+    }),
+  );
+  await open({ keyword: 'old' });
+  names.set('f', 'new.pdf');
+  await rename('f', 'new.pdf');
+  expect(rows.value.map(({ fileName }) => fileName)).toEqual(['new.pdf']);
+});

@@ -79,6 +79,11 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
     isWaiting.value = true;
     return update();
   }
+  /** The row stays in sight, also when the search no longer finds its new name. */
+  async function rename(key: string, fileName: string): Promise<void> {
+    files.value = files.value.map((row) => (row.fileKey === key ? { ...row, fileName } : row));
+    if (!keyword.value) await update();
+  }
   watch(isLoading, (isBusy) => (isWaiting.value &&= isBusy));
 
   const watching = setInterval(() => {
@@ -97,6 +102,7 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
     isKnown: computed(() => shown.value !== undefined),
     open,
     update,
+    rename,
   };
 }
 

@@ -6,7 +6,10 @@ import { editableName, renamed, type FileRow } from '../rows';
 import type { DriveService } from '../drive-service';
 
 /** Edits one name at a time, without its suffix. `onRenamed` brings the list up to date. */
-export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: () => Promise<unknown>) {
+export function useRename(
+  service: Pick<DriveService, 'renameFile'>,
+  onRenamed: (fileKey: string, name: string) => Promise<unknown>,
+) {
   const renamedKey = ref('');
   const rename = ref('');
   const isSaving = ref(false);
@@ -43,8 +46,9 @@ export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: 
       if (!text || text === editableName(fileName)) return close();
       isSaving.value = true;
       try {
-        await save(materialId, renamed(fileName, text));
-        await onRenamed();
+        const name = renamed(fileName, text);
+        await save(materialId, name);
+        await onRenamed(fileKey, name);
       } catch {
         toast.error(t('renameFailedMsg'));
       }
