@@ -408,6 +408,20 @@ test('a saved picture has the colour on which the board is seen', async () => {
   expect(corner).toEqual([26, 30, 38, 255]);
 });
 
+test('a picture that is added over another one leaves it in sight', async () => {
+  const page = await room.enter('916', 'lt_1');
+  const boxes = await page.evaluate(async () => {
+    const picture = document.createElement('canvas').toDataURL();
+    const boxesNow = () => (board.getState() as any).boards[0].elements.map((element: any) => element.box);
+    for (const count of [1, 2, 3]) {
+      board.addImageElement(picture);
+      while (boxesNow().length < count) await new Promise((done) => setTimeout(done, 20));
+    }
+    return boxesNow();
+  });
+  expect(new Set(boxes.map(({ x }: { x: number }) => x)).size).toBe(3);
+});
+
 test('a simple client without a clock draws for those who are there and for those who come late', async () => {
   const teacher = await room.enter('910', 'lt_1');
   const recordOf = (number: number, action: object) => ({

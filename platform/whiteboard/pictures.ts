@@ -3,9 +3,12 @@ import type { BoardEventQueue } from './events';
 import { addition } from './sync/undo';
 import { upload } from './sync/uploads';
 import { GRID, type Extent, type Point } from './wire';
+import type { Box } from './model/elements';
 
 /** Largest part of the board's sides that a new picture covers. */
 const LARGEST_PART = 0.6;
+/** A picture whose middle is another one's would hide it: it stands so far aside, in both directions. */
+const ASIDE = GRID / 40;
 
 export type PictureSource = string | { data: File; userData?: unknown };
 
@@ -24,6 +27,24 @@ async function fitPicture(url: string, aspect: number): Promise<{ at: Point; siz
     at: { x: Math.round(((1 - width) / 2) * GRID), y: Math.round(((1 - height) / 2) * GRID) },
     size: { w: Math.round(width * GRID), h: Math.round(height * GRID) },
   };
+}
+
+/** Several pictures that are added one after the other can all be seen. */
+function stepAside({ at, size }: { at: Point; size: Extent }, others: readonly { box: Box }[]): Point {
+  const middleOf = ({ x, y, w, h }: Box) => ({ x: x + w / 2, y: y + h / 2 });
+  let { x, y } = at;
+  const isTaken = () => {
+    const own = middleOf({ x, y, ...size });
+    return others
+      .map(({ box }) => middleOf(box))
+      .some((other) => Math.hypot(other.x - own.x, other.y - own.y) < ASIDE);
+  };
+  const hasRoom = () => Math.max(x + size.w, y + size.h) + ASIDE <= GRID;
+  while (isTaken() && hasRoom()) {
+    x += ASIDE;
+    y += ASIDE;
+  }
+  return { x, y };
 }
 
 /** Data addresses are uploaded like files, because records must stay small. */
@@ -50,7 +71,9 @@ export async function addPicture(
         })
       : String(source);
     const box = await fitPicture(url, aspect);
-    core.act({ action: 5, el: id, url, ...box }, { boardId });
+    const others = core.state.drawings.visible(boardId).filter(({ kind }) => kind === 'picture');
+    const at = stepAside(box, others);
+    core.act({ action: 5, el: id, url, ...box, at }, { boardId });
     core.remember(boardId, addition([id]));
   } catch (error) {
     events.emit('TEB_WARNING', 0, error instanceof Error ? error.message : String(error));
