@@ -8,6 +8,10 @@ export const entranceText = ownTexts({
     zh: '你可以在文件盘中管理本人上传的课件，之前在班课中上传的课件都已放到文件盘中啦～',
     en: 'Manage the courseware you upload here. Everything you uploaded in your classes is already inside.',
   },
+  passwordLetters: {
+    zh: '密码只能包含字母、数字、下划线和点',
+    en: 'Only letters, digits, "_" and "." can be used',
+  },
   serverSilent: {
     zh: '暂时连接不上服务器，恢复后会自动登录',
     en: 'No connection to the server. You will be logged in when it is back.',

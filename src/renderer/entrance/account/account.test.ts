@@ -97,6 +97,7 @@ test.each([
   ['abc', 'abc', '密码长度为6-16位'],
   ['abcdef', 'abcdef', '密码必须包含数字和字母'],
   ['abcde1', 'abcde2', '两次输入密码不一致！'],
+  ['Lin@2024', 'Lin@2024', '密码只能包含字母、数字、下划线和点'],
 ])('%s and %s make no password', async (pass, checkPass, message) => {
   const { enter, asked } = startEntrance({}, { changePasswordCode: '123456' });
   const { values, errors, submitForm } = enter(useSetPassword);

@@ -16,7 +16,6 @@ export const onlyDigits = (text: string): string => text.replace(/\D/g, '');
 /** A copied number often has its country before it, which the form shows by itself. */
 export const onlyPhoneDigits = (text: string): string => onlyDigits(text.replace(/^\s*(\+|00)86/, ''));
 export const withoutChinese = (text: string): string => text.replace(/[\u4e00-\u9fa5]/g, '');
-export const onlyPasswordLetters = (text: string): string => text.replace(/[^A-Za-z\d_.]/g, '');
 
 export const phoneRules = (pattern: RegExp) => [matches(pattern, t('enterValidPnNm'))];
 export const smsCodeRules = () => [required(t('enterValidSMSCode'))];

@@ -4,9 +4,12 @@ import { LocalStore } from '@foundation/settings';
 import { lengthBetween, matches, required, toast, useForm, useSubmit } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
+import { entranceText } from '../texts';
 import { PASSWORD_LENGTH } from './phone-fields';
 
 const SHORTEST = 6;
+/** Left out of what is typed, any other sign would make a password that its owner doesn't know. */
+const ALLOWED = /^[A-Za-z\d_.]*$/;
 const LETTER_AND_DIGIT = /^(?=.*[A-Za-z])(?=.*\d)/;
 
 /** A verified code is good for one change. */
@@ -21,6 +24,7 @@ export function useSetPassword() {
   const store = useEntranceStore();
   const phoneCode = takeVerifiedCode();
   const strength = [
+    matches(ALLOWED, entranceText('passwordLetters')),
     lengthBetween(SHORTEST, PASSWORD_LENGTH, t('passwordLength')),
     matches(LETTER_AND_DIGIT, t('passwordPattern')),
   ];
