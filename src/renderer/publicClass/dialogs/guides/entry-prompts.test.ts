@@ -51,7 +51,7 @@ test('a link leaves the notice open; the update leaves the room and is remembere
 
 test.each([
   ['is tested before a live', { hadStartLive: { aliveId: 'other' } }, true],
-  ['waits no longer where the client broke down in it', { hadStartLive: { aliveId: 'l_1' } }, false],
+  ['waits no longer where it was paused or broke off', { hadStartLive: { aliveId: 'l_1' } }, false],
 ])('whoever enters %s', async (_what, settings, isTested) => {
   enter({ ...SEEN, ...settings });
   await vi.waitFor(() =>

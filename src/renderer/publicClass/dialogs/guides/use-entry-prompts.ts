@@ -20,7 +20,7 @@ export function useEntryPrompts(leave: () => void) {
   const live = usePublicClassStore();
   const guide = shallowRef<GuideStep[]>();
   const notice = ref<CustomNotice>();
-  /** The client broke down in this live: viewers wait, and the devices have been tested for it. */
+  /** A live that was paused or broke off: viewers wait, and the devices have been tested for it. */
   const started = LocalStore.getSingleData('hadStartLive') as { aliveId?: string } | undefined;
   const isAwaited = started?.aliveId === useRoomModule().roomInfo.alive_id;
   LocalStore.setData({ updateEvent: false });

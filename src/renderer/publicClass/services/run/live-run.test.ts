@@ -383,6 +383,19 @@ test('a live that stopped without its teacher waits for his return as it was', a
   expect(LocalStore.getSingleData('hadStartLive')).toMatchObject({ aliveId: 'l_1' });
 });
 
+test.each([
+  ['paused', false, { aliveId: 'l_1' }],
+  ['over', true, undefined],
+])(
+  'a live that is %s: whether its devices count as tested at the next entry',
+  async (_state, hasEnded, started) => {
+    open();
+    await run.start();
+    await run.leave(hasEnded);
+    expect(LocalStore.getSingleData('hadStartLive')).toEqual(started && expect.objectContaining(started));
+  },
+);
+
 test('a room that has never opened is left at once', async () => {
   open();
   useRoomModule().roomInfo = {};

@@ -247,7 +247,9 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   async leave(hasEnded = false): Promise<void> {
     this.hasLeft = true;
     LocalStore.clearData('isCrashPublicClass');
-    if (!this.isBrokenOff) LocalStore.clearData('courseUsingConfig', 'hadStartLive');
+    if (!this.isBrokenOff) LocalStore.clearData('courseUsingConfig');
+    // Whoever comes back from a pause finds waiting viewers, and devices that have been tested.
+    if (hasEnded) LocalStore.clearData('hadStartLive');
     const { singleTick, beenTicked } = useStatusBarModule();
     const isPresenting = this.isPresenting();
     usePublicClassStore().lessonState = LessonStates.AFTER_CLASS;
