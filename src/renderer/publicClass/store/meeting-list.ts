@@ -38,13 +38,25 @@ let ticker: ReturnType<typeof setInterval> | undefined;
 
 const linkTimes = () => Object.fromEntries([...starts].map(([id, start]) => [id, secondsSince(start)]));
 
-/** What the server has dated lies behind it: its clock may have been put forward since the entry. */
-function followServerClock(list: readonly CoHost[]): void {
-  const times = list.flatMap(({ connected_at, agreed_at, accepted_at, invited_at }) =>
-    [connected_at, agreed_at, accepted_at, invited_at].map((text) => timeOf(text) || 0),
+/** Nobody waits for an answer as long as this. */
+const LONGEST_WAIT_MS = 10 * 60_000;
+
+const latestOf = (list: readonly CoHost[]): number =>
+  Math.max(
+    0,
+    ...list.flatMap(({ connected_at, agreed_at, accepted_at, invited_at }) =>
+      [connected_at, agreed_at, accepted_at, invited_at].map((text) => timeOf(text) || 0),
+    ),
   );
-  const latest = Math.max(0, ...times);
-  if (latest > serverNow()) useRoomModule().clockLead = steadyNow() - latest;
+
+/**
+ * Nothing that the server has dated lies ahead of its clock, and those who have just begun to wait are hardly behind
+ * it. The clock may have been changed since the entry, and the dates name no time zone.
+ */
+function followServerClock(list: readonly CoHost[], begun: readonly CoHost[]): void {
+  const [latest, beginning] = [latestOf(list), latestOf(begun)];
+  const isElsewhere = beginning > 0 && serverNow() - latest > LONGEST_WAIT_MS;
+  if (latest > serverNow() || isElsewhere) useRoomModule().clockLead = steadyNow() - latest;
 }
 
 function endOf(entry: CoHost, isRestart: boolean, windowMs: number): number {
@@ -81,9 +93,9 @@ export const useMeetingListModule = defineStore('meetingList', {
   actions: {
     /** `windowMs`: time in which an invited student can answer, if a message has just said so. */
     updateOnStageList(list: CoHost[], windowMs?: number) {
-      followServerClock(list);
       const linked = list.filter(({ connect_state }) => connect_state === ConnectStates.linked);
       const waiting = list.filter((entry) => !linked.includes(entry));
+      followServerClock(list, windowMs ? waiting : []);
       const waitingIds = waiting.map(({ user_id }) => user_id);
 
       const known = new Map(starts);

@@ -148,6 +148,19 @@ test('linked students have a clock, waiting ones a countdown that a poll never s
   vi.useRealTimers();
 });
 
+test('an invitation from a server in another time zone has its whole time', () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 13, 0, 0) });
+  useRoomModule().setRoomInfo({ now_at: Date.now() / 1000 });
+  const list = useMeetingListModule();
+  for (const invited_at of ['2027-01-01 12:00:00', '2027-01-01 20:00:00']) {
+    const entry = { user_id: invited_at, connect_state: 1, connect_type: 2, invited_at };
+    list.updateOnStageList([entry as Parameters<typeof list.updateOnStageList>[0][0]], 20_000);
+    expect(list.countdownTimers).toEqual({ [invited_at]: 20 });
+  }
+  list.updateOnStageList([]);
+  vi.useRealTimers();
+});
+
 test('a timer runs out once, and one that starts again begins anew', () => {
   vi.useFakeTimers();
   const module = useTimersModule();
