@@ -27,8 +27,8 @@ interface HistoryPage {
 }
 
 async function askPage(loadOrder: 0 | 1, comment_id: string, size: number) {
-  const { msgs, finish } = await discussionCommands
-    .getDiscussData<HistoryPage>({
+  const answer = await discussionCommands
+    .getDiscussData<HistoryPage | null>({
       loadOrder,
       infoType: 2,
       comment_id,
@@ -41,9 +41,9 @@ async function askPage(loadOrder: 0 | 1, comment_id: string, size: number) {
       publicClassReport({ content: 'load_msg_fail', error });
       throw error;
     });
-  const records = Array.isArray(msgs) ? msgs : [];
+  const records = Array.isArray(answer?.msgs) ? answer.msgs : [];
   const rows = records.flatMap((record) => rowOf(record, false) ?? []);
-  return { rows, isEnd: Boolean(finish) || records.length === 0 };
+  return { rows, isEnd: Boolean(answer?.finish) || records.length === 0 };
 }
 
 /** The end of the chat's history. */

@@ -20,16 +20,16 @@ interface QuestionPage {
 }
 
 async function askPage(type: QuestionKind, comment_id: string, size = PAGE_SIZE) {
-  const { questions, finish } = await discussionCommands.getQuestionsData<QuestionPage>({
+  const answer = await discussionCommands.getQuestionsData<QuestionPage | null>({
     type,
     is_pc: 1,
     alive_id: ownLive().alive_id,
     comment_id,
     size,
   });
-  const records = Array.isArray(questions) ? questions : [];
+  const records = Array.isArray(answer?.questions) ? answer.questions : [];
   const rows = records.flatMap((record) => rowOf(record, false) ?? []);
-  return { rows, isEnd: Boolean(finish) || records.length === 0 };
+  return { rows, isEnd: Boolean(answer?.finish) || records.length === 0 };
 }
 
 const isOpenQuestion = (row: ChatRow) => row.kind === ChatKind.text && row.type === QUESTION;

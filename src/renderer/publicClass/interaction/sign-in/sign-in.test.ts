@@ -23,7 +23,8 @@ beforeEach(() => {
   });
   live = openLive({
     answers: {
-      '/_signin/last': () => ({ state: running ? 1 : 0, is_signed_in: 0, sign: running }),
+      // A live that has had no sign-in has no last one.
+      '/_signin/last': () => (running ? { state: 1, is_signed_in: 0, sign: running } : null),
       '/_signin/publish': () => {
         running = { sign_id: 's', type: 30, cutdown: 30 };
         return 's';

@@ -28,8 +28,8 @@ export function useSignIn() {
   let endedHere = '';
 
   const readRunning = async (): Promise<RunningSignIn['sign'] | undefined> => {
-    const { state, sign } = await signInCommands.lastSignIn();
-    return state === IS_RUNNING ? sign : undefined;
+    const last = await signInCommands.lastSignIn();
+    return last?.state === IS_RUNNING ? last.sign : undefined;
   };
 
   async function count(): Promise<void> {

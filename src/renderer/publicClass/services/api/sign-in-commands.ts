@@ -15,13 +15,16 @@ export interface RunningSignIn {
   sign: { cutdown: number; type: number; sign_id: string };
 }
 
+const readRunning = numbersOf<RunningSignIn>('state');
 const live = () => ({ alive_id: ownLive().alive_id });
 
 /** Sign-ins of the live. */
 export const signInCommands = {
   /** Gives its id; fails with code 33 when one is running already. */
   lanuchSignIn: (type: number) => postSignIn<string>('publish', { ...live(), type }),
-  lastSignIn: () => postSignIn<RunningSignIn>('last', live()).then(numbersOf('state')),
+  /** A live that has had none may have no record. */
+  lastSignIn: () =>
+    postSignIn<RunningSignIn | null>('last', live()).then((last) => last && readRunning(last)),
   getSignHistoryList: () => postSignIn<SignInRecord[]>('records', live()).then(eachOf(numbersOf('state'))),
   getSignHistoryDetail: (signId: string, pageIndex: number, pageSize: number) =>
     postSignIn<{ list: object[]; total: number }>('get_users', {

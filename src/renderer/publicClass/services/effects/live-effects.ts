@@ -14,6 +14,14 @@ import type { Strengths } from './beauty-items';
 
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
+/** For whoever reads the report. */
+const PLUGIN_FAILURES: Record<number, string> = {
+  [-1]: '加载动态库错误',
+  [-2]: '插件没有提供创建销毁函数',
+  [-3]: '创建插件错误',
+  [-4]: '插件初始化错误',
+  [-5]: '插件加载资源文件错误',
+};
 /** Of the engine's own beauty, 0 to 9. */
 const USUAL_LEVEL = 5;
 
@@ -86,7 +94,9 @@ export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
   /** The viewers see the room behind the teacher from now on: he has to know. */
   private lose(failure: { code: number; plugId: string; msg: string }): void {
     if (!this.plugin) return;
-    this.services.quorvoErrorReport.report({ api_url: 'trtcPluginCallback', api_msg: { err: failure } });
+    const info = PLUGIN_FAILURES[failure.code] ?? `Error Code: ${failure.code}, unrecognized error`;
+    const err = { ...failure, info };
+    this.services.quorvoErrorReport.report({ api_url: 'trtcPluginCallback', api_msg: { err } });
     publicClassReport({ content: '美颜插件加载失败' });
     this.emit('lost');
     this.doWithout();
