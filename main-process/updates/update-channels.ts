@@ -5,6 +5,7 @@ import { CLIENT_VERSION } from '@common/pages';
 import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
+import { runningUploads } from '../files/running-uploads';
 import { compareVersions } from './versions';
 import { wait } from '@common/wait';
 import { downloadPackage } from './download';
@@ -22,7 +23,7 @@ const ANSWER_LIMIT_MS = 30_000;
 
 /** Downloads and installs updates on request of the entrance or a live. */
 export function updateChannels(client: Client): ChannelPart {
-  const { windows, config, folders, programFolder, print } = client;
+  const { windows, config, store, folders, programFolder, print } = client;
   let isRunning = false;
   const log = (step: string, detail: unknown = '') => print('error', `--${step}-- ${detail}`);
 
@@ -62,6 +63,8 @@ export function updateChannels(client: Client): ChannelPart {
 
   async function update(address: string): Promise<void> {
     log('checking-for-update', address);
+    // The user has been asked whether these may end.
+    const before = runningUploads(store);
     const feed = checkFeedAddress(address, config.read(['environment', 'platform']));
     const release = await findRelease(feed);
     if (!release) {
@@ -73,8 +76,9 @@ export function updateChannels(client: Client): ChannelPart {
     log('update-downloaded', release.version);
     windows.send('entrance', 'updateDownloadProgress', 100);
     await wait(INSTALL_AFTER_MS);
-    // Don't interrupt an open room; the next start uses the new version anyway.
-    if (windows.isFree('bigClass') && windows.isFree('publicClass')) client.end('restart');
+    // Don't interrupt an open room or newer uploads; the next start uses the new version anyway.
+    const isUploading = runningUploads(store).some((key) => !before.includes(key));
+    if (windows.isFree('bigClass') && windows.isFree('publicClass') && !isUploading) client.end('restart');
   }
 
   return {

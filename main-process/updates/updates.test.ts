@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { FileStates } from '@common/file-states';
 import { startTestPlatform, type TestPlatform } from '@platform/local-cloud/test-platform';
 import type { Client } from '../client';
 import { checkFeedAddress } from './feed-address';
@@ -56,14 +57,17 @@ function publish(version: string, files: Record<string, string>, change: object 
 }
 
 /** What the course home hears of an update, and how the client's run ends. */
-async function update({ isTeaching = false } = {}) {
+async function update({ isTeaching = false, uploadsAfter = ['1'] } = {}) {
   const sent: unknown[][] = [];
+  const uploads = () => (sent.at(-1)?.[1] === 100 ? uploadsAfter : ['1']);
+  const settingOf = (key: string) => (key === 'file_key_list' ? uploads() : { state: FileStates.UPLOADING });
   const client = {
     windows: {
       send: (_page: string, ...message: unknown[]) => void sent.push(message),
       isFree: (page: string) => page !== 'bigClass' || !isTeaching,
     },
     config: { read: () => ({ platform: platform.cloud.origin }) },
+    store: { getSingleData: settingOf },
     folders: { data: folder },
     programFolder: folder,
     print: () => undefined,
@@ -99,9 +103,12 @@ test('a version that began and never became ready is passed over, and told of on
   expect(newerProgram(folder)).toContain('1.12.0');
 });
 
-test('nobody is thrown out of a class by an update', async () => {
+test.each([
+  ['an open class', { isTeaching: true }],
+  ['an upload that began after it', { uploadsAfter: ['1', '2'] }],
+])('no update interrupts %s', async (_what, state) => {
   publish('1.11.0', PROGRAM);
-  expect((await update({ isTeaching: true })).at(-1)).toEqual(['updateDownloadProgress', 100]);
+  expect((await update(state)).at(-1)).toEqual(['updateDownloadProgress', 100]);
   expect(newerProgram(folder)).toBeDefined();
 });
 

@@ -1,7 +1,7 @@
-import { FileStates } from '@common/file-states';
 import type { PageName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
+import { runningUploads } from '../files/running-uploads';
 import { textsOf } from '../texts';
 import { PAGES } from './page-table';
 import { BIG_CLASS_CHILDREN } from './window-manager';
@@ -13,12 +13,6 @@ const ROOM_GUARDS = {
 } as const;
 
 const isRoom = (page: PageName): page is keyof typeof ROOM_GUARDS => page in ROOM_GUARDS;
-
-/** Files on their way into the drive, also those that it only has to list. */
-function isUploading({ store }: Client): boolean {
-  const uploads = (store.getSingleData('file_key_list') ?? []).map((key) => store.getSingleData(key));
-  return uploads.some((upload) => (upload as { state?: number } | undefined)?.state === FileStates.UPLOADING);
-}
 
 /** Which windows refuse to close, and what follows when one has closed. */
 export function guardClosing(client: Client): void {
@@ -54,7 +48,7 @@ export function guardClosing(client: Client): void {
         client.follow(entrance?.hide());
         return false;
       }
-      if (entrance && mayEndUploads !== true && isUploading(client)) {
+      if (entrance && mayEndUploads !== true && runningUploads(store).length > 0) {
         client.follow(askAboutUploads(entrance));
         return false;
       }
