@@ -194,7 +194,6 @@ export interface MessagesToPages {
   bigClassSubWinCreated: [page: SubWindowName];
   boardDownloadFinished: [{ state: string; fileName: string }];
   openScreenCapture: [];
-  askForScreenAccess: [];
   getCaptureData: [dataUrl: string];
   /** Whether a screenshot that nobody had asked for has become a file. */
   captureSaved: [isSaved: boolean];
