@@ -21,6 +21,8 @@ const MEMBER_ORDERS: readonly number[] = [
   Kinds.AUTH_BOARD_MSG,
   Kinds.FORBIDDEN_WORD_MSG,
 ];
+/** A member who goes onto the podium or leaves it has these set anew. */
+const SET_BY_PODIUM: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.UPTO_ON_BOARD_MSG];
 const CLASS_ORDERS: readonly number[] = [
   Kinds.AUTH_BOARD_ISMP4,
   Kinds.LESSON_STATE_MSG,
@@ -28,6 +30,13 @@ const CLASS_ORDERS: readonly number[] = [
   Kinds.RANK_LIST_MSG,
   Kinds.CAROUSEL_MSG,
 ];
+
+/** The begin and the end of a share or tool make void what was said of it before. */
+const TURNS: Partial<Record<number, readonly string[]>> = {
+  [Kinds.SCREEN_SHARE_MSG]: ['launch', 'quit'],
+  [Kinds.RANDOM_SELECT_MSG]: ['open', 'close'],
+  [Kinds.SHOW_RESPONDER_MSG]: ['open', 'close'],
+};
 
 interface Content {
   type: number;
@@ -44,6 +53,7 @@ export interface Said {
   type: number;
   /** Whom it is about; undefined: all students, or nobody. */
   member?: { userId: string; isStudent: boolean };
+  isTurn: boolean;
   /** Undefined for own messages. */
   sender?: string;
   madeAt: number;
@@ -56,7 +66,8 @@ function memberOf({ type, data = {} }: Content): Said['member'] {
 }
 
 function replaces(newer: Said, older: Said): boolean {
-  if (newer.type !== older.type || newer.number < older.number) return false;
+  const isSetAnew = newer.type === Kinds.UPTO_PLATFORM_MSG && SET_BY_PODIUM.includes(older.type);
+  if (!(newer.type === older.type || isSetAnew) || newer.number < older.number) return false;
   const [one, other] = [newer.member, older.member];
   return one ? one.userId === other?.userId : (other?.isStudent ?? true);
 }
@@ -67,6 +78,7 @@ const toSaid = (message: Content, number: number): Said => ({
   // The one right whose orders for everybody are messages of another kind.
   type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
   member: memberOf(message),
+  isTurn: TURNS[message.type]?.includes((message.data as { action?: string }).action ?? '') ?? false,
   sender: message.userId,
   madeAt: madeAtOf(String(message.id)),
 });
@@ -88,7 +100,7 @@ export class LateMessages {
 
   note(message: Content): Said {
     const said = toSaid(message, ++this.count);
-    if ([...MEMBER_ORDERS, ...CLASS_ORDERS].includes(said.type)) {
+    if (said.isTurn || [...MEMBER_ORDERS, ...CLASS_ORDERS].includes(said.type)) {
       this.orders = this.orders.filter((older) => isRecent(older) && !replaces(said, older));
       this.orders.push(said);
     }

@@ -100,6 +100,17 @@ test.each([
     heard: [toOne('lu_2', 0)],
   },
   {
+    what: 'no right that came anew with the podium',
+    said: [toOne('lu_1', 1), { from: 'la_1', kind: Kinds.UPTO_PLATFORM_MSG, ...toOne('lu_1', 1) }],
+    heard: [],
+  },
+  {
+    what: 'nothing of a share that has ended',
+    kind: Kinds.SCREEN_SHARE_MSG,
+    said: [{ action: 'launch' }, { action: 'switch' }, { from: 'la_1', action: 'quit' }],
+    heard: [],
+  },
+  {
     what: 'the last state of the carousel',
     kind: Kinds.CAROUSEL_MSG,
     said: [carousel(false), carousel(true)],
@@ -128,7 +139,8 @@ test.each([
   gateway.sendMsg.mockResolvedValue(true);
   for (const content of row.said) {
     if (typeof content === 'string') messages.sentTextMsg(content);
-    else if ('from' in content) group.receive(type, content, content.from);
+    else if ('from' in content)
+      group.receive('kind' in content ? content.kind : type, content, content.from!);
     else if ('data' in content) messages.sentCustomMsg(content as ClassMessage);
     else messages.sentCustomMsg({ type, data: content } as ClassMessage);
     await vi.advanceTimersByTimeAsync(900);
