@@ -82,6 +82,21 @@ test('a member without IM is there as long as the gateway reaches him', async ()
   await vi.waitFor(async () => expect(await isThere(0)).toBe(false));
 });
 
+test('a share ends when its leader does not come back after a restart', async () => {
+  const teacher = await platform.login('13800000001');
+  const { self } = await teacher.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+  const share = { lesson_id: '1001', is_multi_share: 1, controller_id: self.user_id };
+  await teacher.get('tools/qv.big_class.tools.multi_screen_store', share);
+  const isShared = async () => {
+    const stored = await teacher.get('tools/qv.big_class.tools.multi_screen_get', { lesson_id: '1001' });
+    return Number(stored.is_multi_share) === 1;
+  };
+  await platform.restart();
+  expect(await isShared()).toBe(true);
+  platform.cloud.services.world.moveClock(6 * 60_000);
+  await vi.waitFor(async () => expect(await isShared()).toBe(false));
+});
+
 test('a pupil of one class gets neither messages nor pictures nor boards of another', async () => {
   const pupil = await platform.login('13800000018');
   const { self } = await pupil.get('base/qv.big_class.initialize', { lesson_id: '1001' });

@@ -54,14 +54,21 @@ export function createPresence({ world, messenger, gateway }: CloudServices, acc
     world.later(GRACE_MS, () => departUnlessThere(lesson, member, leftAt));
   });
 
-  return {
-    appear(lesson: Lesson, member: Member): void {
-      const now = world.now();
-      appearedAt.set(member, now);
-      member.is_online = 1;
-      world.later(PRESENCE_WITHOUT_MESSAGES, () => departUnlessThere(lesson, member, now));
-    },
-  };
+  function appear(lesson: Lesson, member: Member): void {
+    const now = world.now();
+    appearedAt.set(member, now);
+    member.is_online = 1;
+    world.later(PRESENCE_WITHOUT_MESSAGES, () => departUnlessThere(lesson, member, now));
+  }
+
+  // Nobody tells that the leader of a share has not come back after a restart.
+  for (const lesson of Object.values(world.data.lessons)) {
+    const { members = {}, sharer = '', multiShare = {} } = lesson.room ?? {};
+    const leaders = [sharer, multiShare.controller_id ?? ''].flatMap((id) => members[id] ?? []);
+    leaders.forEach((member) => appear(lesson, member));
+  }
+
+  return { appear };
 }
 
 export type Presence = ReturnType<typeof createPresence>;
