@@ -455,6 +455,30 @@ test.each([
   expect(useToolsModule().responder).toMatchObject(shown);
 });
 
+test('a teacher who leaves takes no race and no pick from the students who are there', async () => {
+  const { services, enter } = enterClass(1);
+  useRootStore().commit('setLessonState', 1);
+  const { restoreTools: adopt } = enter(restoreTools);
+  const tools = useToolsModule();
+  const result = { userId: 'a' };
+  const stored = [
+    { tools_type: 2, state: 2, unique_key: 'k2', operate_user_id: 't', extra_data: { left_time: 6 } },
+    { tools_type: 3, state: 3, unique_key: 'k3', extra_data: { rand_list: [result], rand_res: result } },
+  ];
+  services.ToolService.getToolState.mockResolvedValue({ list: stored });
+  const hear = services.quorvoMsg.receive.bind(services.quorvoMsg);
+  hear(Kinds.RANDOM_SELECT_MSG, { action: 'open', key: 'k3' });
+  hear(Kinds.RANDOM_SELECT_MSG, { action: 'start', result, userList: [result] });
+  hear(Kinds.SHOW_RESPONDER_MSG, { action: 'start', key: 'k2', userId: 't' });
+  adopt();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(tools.responder).toMatchObject({ isStart: true, isUsing: false });
+  hear(Kinds.SHOW_RESPONDER_MSG, { action: 'end', userId: 'a', userName: 'A' });
+  services.ToolService.getToolState.mockResolvedValue({ list: stored.slice(1) });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([tools.responder.isOpen, tools.randomSelect.isOpen]).toEqual([false, true]);
+});
+
 test('a student who answers a race again and again counts once in it', () => {
   const { services, enter } = enterClass(0);
   enter(restoreTools);

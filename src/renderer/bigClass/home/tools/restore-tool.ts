@@ -50,6 +50,8 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
   function restoreRandomSelect({ state, extra_data: extra, unique_key: id }: StoredTool): void {
     if (state === 0) return;
     const { rand_list: list = [], rand_res: result } = extra;
+    const { isOpen, id: openId, result: shown } = tools.randomSelect;
+    if (isOpen && openId === id && shown === (result?.userId ?? '')) return;
     const isUsing = state > 1;
     const draw = list.length > 0 && result ? { currentUserList: list.map(({ userId }) => userId) } : null;
     tools.commit('setRandomSelect', {

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
@@ -37,7 +38,10 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       if (isReturn) {
         tools.commit('setRankListShow', false);
         tools.initResponder();
-        tools.initRandomSelect();
+        const hasPick = list?.some(
+          ({ tools_type: kind, state }) => kind === Tools.RANDOM_SELECT && state !== 0,
+        );
+        if (!hasPick) tools.initRandomSelect();
       }
       list?.forEach(restoreTool);
     },
@@ -121,12 +125,15 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
 
   return {
     restoreAll,
-    /** A share goes on undisturbed. */
+    /** A share goes on undisturbed, and a race, too: who comes back into one can't answer any more. */
     restoreTools(): void {
       void restoreSignIn(true);
       if (!self.selfIsStaff && !root.inClass) return;
       void restoreAnswer(true);
-      void restoreOpenTools(true);
+      const isRacing = () => tools.responder.isStart && !tools.responder.isEnd;
+      void until(isRacing)
+        .toBe(false)
+        .then(() => restoreOpenTools(true));
     },
   };
 }
