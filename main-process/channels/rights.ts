@@ -39,6 +39,7 @@ const EVERYBODY = all(
   'storeSet',
   'storeClear',
   'systemInfo',
+  'systemStart',
   'displays',
 );
 

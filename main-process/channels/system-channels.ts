@@ -1,3 +1,4 @@
+import { uptime } from 'node:os';
 import { ENVIRONMENTS } from '@common/environment';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
@@ -104,6 +105,7 @@ export function systemChannels(client: Client): ChannelPart {
       AskCameraAccess: () => false,
       AskSystemVersion: macVersion,
       systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
+      systemStart: () => Date.now() - uptime() * 1000,
       displays: () => shell.displays(),
       // A class shares no window of the client itself.
       captureSources: (sender) =>

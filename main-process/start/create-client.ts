@@ -29,8 +29,8 @@ export interface ClientOptions {
 
 const BROWSER_LANGUAGES = { zh: 'zh-CN', en: 'en-US' } as const;
 
-/** Every page reads its settings before it can show anything. */
-const FIRST_REQUESTS: RequestChannel[] = ['storeGet', 'getLocalConfig'];
+/** Every page reads its settings before it can show anything, and then the clock. */
+const FIRST_REQUESTS: RequestChannel[] = ['storeGet', 'getLocalConfig', 'systemStart'];
 
 /** Starts the shell and connects it with everything that answers pages, which is loaded meanwhile. */
 export async function createClient(options: ClientOptions): Promise<Client> {

@@ -129,6 +129,8 @@ export interface RequestsToMain {
   registerGetImgViewerId: { values: []; answer: number | undefined };
   storeGet: { values: []; answer: Partial<SettingsRecord> };
   systemInfo: { values: []; answer: SystemFigures };
+  /** When the system has started, in milliseconds by its present clock. */
+  systemStart: { values: []; answer: number };
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
   /** Whether this machine can follow `robot`. */

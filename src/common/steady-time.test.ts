@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { steadyNow } from './steady-time';
+import { followSystemStart, steadyNow } from './steady-time';
 
 const HOUR_MS = 3_600_000;
 
@@ -15,4 +15,22 @@ test.each([
   expect(steadyNow() - before).toBe(expected);
   vi.advanceTimersByTime(5000);
   expect(steadyNow() - before).toBe(expected + 5000);
+});
+
+test('a clock that is set forward changes nothing once the start of the system is known', () => {
+  let systemStart = Date.now() - HOUR_MS;
+  followSystemStart(() => systemStart);
+  const before = steadyNow();
+  vi.setSystemTime(Date.now() + HOUR_MS);
+  expect(steadyNow() - before).toBe(HOUR_MS);
+  // Asleep for an hour, and then put right by half an hour.
+  vi.setSystemTime(Date.now() + 1.5 * HOUR_MS);
+  systemStart += HOUR_MS / 2;
+  expect(steadyNow() - before).toBe(2 * HOUR_MS);
+  vi.setSystemTime(Date.now() - HOUR_MS);
+  systemStart -= HOUR_MS;
+  expect(steadyNow() - before).toBe(2 * HOUR_MS);
+  vi.setSystemTime(Date.now() + HOUR_MS);
+  systemStart += HOUR_MS;
+  expect(steadyNow() - before).toBe(2 * HOUR_MS);
 });

@@ -9,6 +9,7 @@ import { RoleConstants } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/page';
+import { followClock } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui';
 import type { AvPlatform } from '@platform/av-engine';
 import ClassroomHome from './home/ClassroomHome.vue';
@@ -16,6 +17,7 @@ import { relayToasts } from './home/toast-relay';
 import type { ClassroomPage } from './page';
 import { ServicesRoot } from './services/services-root';
 
+followClock();
 const app = createApp(ClassroomHome);
 startErrorMonitor(app);
 installAnalytics();

@@ -4,6 +4,7 @@ import { createApp } from 'vue';
 import { openCloud } from '@foundation/cloud';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/page';
+import { followClock } from '@foundation/settings';
 import { dismissConfirm, isConfirmed } from '@foundation/ui';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from './bridge';
@@ -15,6 +16,7 @@ import { usePublicClassStore } from './store';
 
 const pinia = createPinia();
 setActivePinia(pinia);
+followClock();
 const app = createApp(LiveRoom);
 startErrorMonitor(app, () => describeRoom(pinia.state.value));
 installAnalytics();

@@ -1,2 +1,3 @@
+export * from './clock';
 export * from './local-store';
 export * from './system-info';
