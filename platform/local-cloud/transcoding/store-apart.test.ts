@@ -57,7 +57,8 @@ test('an interrupted document goes on behind the pages that are there', async ()
   await mkdir(pages);
   await writeFile(join(pages, '1.svg'), 'drawn before');
   await writeFile(join(pages, 'unfinished'), '<svg');
-  await store(new Uint8Array(await readFile(samplePath('slides.pptx'))));
+  const told = await store(new Uint8Array(await readFile(samplePath('slides.pptx'))));
+  expect(told.map(({ pagesDone }) => pagesDone)).toEqual([2, 3, 4, 5]);
   expect(await readFile(join(pages, '1.svg'), 'utf8')).toBe('drawn before');
   expect((await readdir(pages)).sort()).toEqual(
     ['1', '2', '3', '4', '4_1', '4_2', '4_3', '5'].map((name) => `${name}.svg`).concat('steps.json'),

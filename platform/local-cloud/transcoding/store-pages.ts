@@ -26,7 +26,14 @@ export async function storePages(
   const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
   /** By page, how many pictures are missing. */
   let left: number[] | undefined;
-  let pagesDone = 0;
+  const countDone = () => left?.filter((missing) => missing <= 0).length ?? 0;
+
+  async function begin({ steps }: Outline): Promise<number[]> {
+    await write(STEPS_FILE, JSON.stringify(steps));
+    const missing = [...steps];
+    for (const name of kept) if (/^\d+(_\d+)?$/.test(name)) missing[parseInt(name) - 1]! -= 1;
+    return missing;
+  }
 
   /** Readers never see a partial file. */
   async function write(file: string, content: Page): Promise<void> {
@@ -35,16 +42,12 @@ export async function storePages(
   }
 
   const outline = await readPages(document, async (name, draw, outline) => {
-    if (!left) await write(STEPS_FILE, JSON.stringify(outline.steps));
-    left ??= [...outline.steps];
-    if (!kept.has(name)) {
-      const { picture, thumbnail } = await draw();
-      if (thumbnail) await write(`${name}${THUMBNAIL}.jpg`, thumbnail);
-      await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
-    }
-    if ((left[parseInt(name) - 1]! -= 1) > 0) return;
-    pagesDone += 1;
-    tell({ ...outline, pagesDone });
+    left ??= await begin(outline);
+    if (kept.has(name)) return;
+    const { picture, thumbnail } = await draw();
+    if (thumbnail) await write(`${name}${THUMBNAIL}.jpg`, thumbnail);
+    await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
+    if ((left[parseInt(name) - 1]! -= 1) <= 0) tell({ ...outline, pagesDone: countDone() });
   });
-  return { ...outline, pagesDone };
+  return { ...outline, pagesDone: countDone() };
 }
