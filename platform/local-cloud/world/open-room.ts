@@ -33,7 +33,7 @@ function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
     is_forbid_words: isStaff ? 0 : (lesson.room?.global_forbid_words ?? 0),
     is_forbid_camera: forbidden,
     is_forbid_microphone: forbidden,
-    is_forbid_board: forbidden,
+    is_forbid_board: isStaff ? 0 : (lesson.room?.global_forbid_board ?? 1),
     on_board: 0,
     on_board_mode: 0,
     reward: 0,
@@ -45,7 +45,8 @@ export const emptyRoom = (): Room => ({
   members: {},
   global_forbid_words: 0,
   global_forbid_microphone: 0,
-  global_forbid_board: 0,
+  // As the members begin: the teacher's first press gives all of them the brush.
+  global_forbid_board: 1,
   global_update_nickname: 0,
   is_hidden_video: 0,
   delays_left: MOST_DELAYS,
