@@ -42,11 +42,12 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
     const { group_id: room_id } = useRoomModule().roomInfo;
     const { alive_id } = ownLive();
     const { changes } = this;
-    const { list, count } = await discussionCommands.getStudentsList<{
+    const answer = await discussionCommands.getStudentsList<{
       list?: MutedRecord[];
       count?: number;
-    }>({ alive_id, room_id, select_forbid: 1 });
-    if (!Array.isArray(list)) return;
+    } | null>({ alive_id, room_id, select_forbid: 1 });
+    if (!Array.isArray(answer?.list)) return;
+    const { list, count } = answer;
     // The answer may be older than what has been told meanwhile.
     if (changes !== this.changes) return this.refreshMuted();
     const muted = useForbidListModule();
