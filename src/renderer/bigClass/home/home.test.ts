@@ -23,6 +23,7 @@ import { useNetworkState } from './use-network-state';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './tools/use-tool-restore';
 import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
+import { useMemberOrders } from '../orders/use-member-orders';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 
@@ -190,6 +191,20 @@ test.each([
   expect(useClassGlobalModule().globalForbidWords).toBe(true);
   expect(usePersonalInfoModule().getUserInfo).toMatchObject({ ...times, user_name });
   expect([onReturn.mock.calls.length, messages.sent.length - 1]).toEqual([announcedAgain, announcedAgain]);
+});
+
+test('whoever came onto the podium while he was away keeps the camera off that was forbidden since', async () => {
+  const { services, messages, enter } = enterClass(1);
+  Object.assign(services.quorvoTrtc, { switchAnchorRole() {} });
+  const own = member('me', { on_platform: 1, is_forbid_camera: 1 });
+  const list = { user_data: { me: own }, online_user_ids: ['me'], online_teacher_ids: [] };
+  services.user.getEntryInfo.mockResolvedValue({ self: { ...own, lesson_state: 1 } });
+  services.user.getUserList.mockResolvedValue({ ...list, platform_user_ids: ['me'], board_user_ids: [] });
+  enter(() => useMemberOrders({ onMoved() {} }));
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {}, onReturn() {}, onLeftOrders() {} }));
+  messages.emit('txim-init', true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(usePersonalInfoModule().userInfo).toMatchObject({ on_platform: 1, is_forbid_camera: 1 });
 });
 
 test('of what a teacher has ordered before she left, that counts which the server knows', async () => {

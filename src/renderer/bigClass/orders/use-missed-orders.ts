@@ -22,9 +22,11 @@ export function useMissedOrders(): void {
   const listed = () => findMember(useUsersModule().users, self.getSelfUserId);
 
   function obey(): void {
+    const member = listed();
+    if (!member || isTeacherMember(member)) return;
+    // A copy: whoever hears of the podium gives the member there his usual rights.
+    const userInfo = { ...member };
     for (const { type, stateType } of ORDERS) {
-      const userInfo = listed();
-      if (!userInfo || isTeacherMember(userInfo)) return;
       const flag = userInfo[stateType];
       const own = self.userInfo[stateType];
       if (flag === undefined || own === undefined || Boolean(flag) === Boolean(own)) continue;

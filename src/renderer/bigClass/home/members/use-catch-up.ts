@@ -40,10 +40,12 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   const { user, courseManage, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
 
-  function hearOfRights(now: Readonly<MemberRecord>, before: Readonly<Partial<OwnRecord>>): void {
+  function hearOfRights(listed: Readonly<MemberRecord>): void {
+    // A copy: whoever hears of the podium gives the member there his usual rights.
+    const now = { ...listed };
     for (const { type, stateType } of OWN_RIGHTS) {
       const flag = now[stateType];
-      if (flag === before[stateType]) continue;
+      if (flag === self.userInfo[stateType]) continue;
       quorvoMsg.hear({ type, data: { userInfo: { ...now }, stateType, flag } } as ClassMessage);
     }
   }
@@ -80,7 +82,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     user.showUserList(list, askedAt);
     followLesson(services, own);
     const now = findMember(useUsersModule().users, own.user_id);
-    if (now) hearOfRights(now, before);
+    if (now) hearOfRights(now);
     hearOfName(own, before);
     readSwitches(own);
     onDone(isReturn);
