@@ -2,6 +2,7 @@ import { defineStore } from 'pinia';
 import { computed, shallowRef } from 'vue';
 import { StreamKinds, type SharedKind } from '@common/live-picture';
 import { DEFAULT_FILE } from '@foundation/board';
+import { t } from '@foundation/language';
 import type { CoursewareInUse, OnlineUser } from '../records';
 import { isOwn } from './identity';
 import { useMulTeachersModule } from './mul-teachers';
@@ -35,6 +36,9 @@ export interface PresentedPage {
   userName: string;
 }
 
+/** The pages' tiles mark what is shown by this name. */
+const nameOf = (userName?: string) => userName || t('c_teacher');
+
 /** The viewers' picture: what this teacher asks for, and what the server's records say. */
 export const usePictureModule = defineStore('picture', () => {
   const live = usePublicClassStore();
@@ -47,11 +51,13 @@ export const usePictureModule = defineStore('picture', () => {
   const page = computed((): PresentedPage | undefined => {
     const { coursewareActive: file } = live;
     if (file) {
-      const { fid: fileId, active_page, active_user_id: userId, active_user_name: userName } = file;
+      const { fid: fileId, active_page, active_user_id: userId } = file;
+      const userName = nameOf(file.active_user_name);
       return { kind: 'course', fileId, index: active_page - 1, userId, userName };
     }
     if (!teachers.whiteboardActive) return undefined;
-    const { activePage, activeUserId: userId, activeUserName: userName } = teachers.usingWhiteboard;
+    const { activePage, activeUserId: userId, activeUserName } = teachers.usingWhiteboard;
+    const userName = nameOf(activeUserName);
     return { kind: 'board', fileId: DEFAULT_FILE, index: activePage - 1, userId, userName };
   });
 
