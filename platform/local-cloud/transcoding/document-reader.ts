@@ -8,7 +8,12 @@ import { storePages } from './store-pages';
 const post = (message: ReaderMessage) => parentPort!.postMessage(message);
 
 try {
-  post({ result: await storePages(workerData, (progress) => post({ progress })) });
+  const result = await storePages(
+    workerData,
+    (progress) => post({ progress }),
+    (begun) => post({ begun }),
+  );
+  post({ result });
 } catch (error) {
   post({ problem: problemOf(error), message: (error as Error).message });
 }

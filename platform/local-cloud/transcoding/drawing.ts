@@ -99,3 +99,12 @@ export function drawText(text: string, x: number, baseline: number, style: TextS
     `${weight} text-anchor="${anchor}">${escapeMarkup(text)}</text>`
   );
 }
+
+/** Stands for a page that can't be drawn. People of both languages look at it. */
+export function drawBrokenPage({ width, height }: Outline): Page {
+  const size = width / 32;
+  const line = (text: string, at: number) =>
+    drawText(text, width / 2, height / 2 + at * size, { size, colour: '#6b7385', anchor: 'middle' });
+  const texts = line('这一页无法显示', -0.5) + line('This page can’t be shown', 1.2);
+  return drawPage(width, height, texts);
+}

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
-import type { PDFPageProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { stepsOf, type DrawnPage, type Outline, type PutPage } from './drawing';
 import { isPaused, MOST_PAGES, takeNext } from './orders';
 import { UnreadableDocument } from './problems';
@@ -17,6 +17,8 @@ const THUMBNAIL_SIZE = 320;
 const THUMBNAIL_QUALITY = 75;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
 const LARGEST_PICTURE_PIXELS = 140_000_000;
+/** Of a page tree's root, which names its pages. */
+const LONGEST_NODE_BYTES = 64 * 1024;
 
 /** Best first; the last ones are what Linux machines have. */
 const SANS = ['PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', 'Noto Sans CJK JP', 'DejaVu Sans'];
@@ -50,6 +52,19 @@ async function openPdf(bytes: Uint8Array) {
   });
 }
 
+/** Of the newest root of the page tree; 0 when it is compressed. */
+function countedPages(bytes: Uint8Array): number {
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  for (let at = file.lastIndexOf('/Count'); at > 0; at = file.lastIndexOf('/Count', at - 1)) {
+    const start = Math.max(at - LONGEST_NODE_BYTES, file.lastIndexOf(' obj', at));
+    const node = file.toString('latin1', start, at + LONGEST_NODE_BYTES).split('endobj', 1)[0]!;
+    if (/\/Type\s*\/Pages\b/.test(node) && !/\/Parent\b/.test(node)) {
+      return Number(/\/Count\s+(\d+)/.exec(node)?.[1] ?? 0);
+    }
+  }
+  return 0;
+}
+
 interface CanvasFactory {
   create(width: number, height: number): { canvas: Canvas; context: SKRSContext2D };
   destroy(canvas: object): void;
@@ -64,6 +79,28 @@ interface PdfPages {
   orders?: Int32Array;
 }
 
+/** The first one that isn't broken. */
+async function firstPage(document: PDFDocumentProxy): Promise<PDFPageProxy> {
+  for (let number = 1; number <= document.numPages; number++) {
+    const page = await document.getPage(number).catch(() => undefined);
+    if (page) return page;
+  }
+  throw new UnreadableDocument('damaged');
+}
+
+/**
+ * A broken page keeps the library from those behind it. When it can't reach the last one, it counts only up to the
+ * broken one; in place of a broken first page it has a blank one that isn't in the file.
+ */
+async function countPages(document: PDFDocumentProxy, counted: number) {
+  const { numPages } = document;
+  const last = await document.getPage(numPages).catch(() => undefined);
+  if (last && (numPages > 1 || last.ref || counted <= 1)) return { numPages };
+  if (numPages === 1) throw new UnreadableDocument('damaged');
+  const isKnown = counted >= numPages && counted <= MOST_PAGES;
+  return isKnown ? { numPages: counted } : { numPages, problem: 'missingPages' as const };
+}
+
 /** Renders the pages as JPEG pictures; nothing when there is not one for each of the names. */
 export async function readPdf(
   bytes: Uint8Array,
@@ -71,8 +108,10 @@ export async function readPdf(
   { names, orders }: PdfPages,
 ): Promise<Outline | undefined> {
   await nameFallbackFonts();
+  // Opening it takes the bytes away.
+  const counted = countedPages(bytes);
   const document = await openPdf(bytes);
-  const { numPages } = document;
+  const { numPages, problem } = await countPages(document, counted);
   if (names && names.length !== numPages) return undefined;
   const numbers = new Map(
     Array.from({ length: numPages }, (_, index) => [names?.[index] ?? `${index + 1}`, index + 1]),
@@ -112,8 +151,8 @@ export async function readPdf(
     return { picture, thumbnail };
   }
 
-  const { height } = viewportOf(await document.getPage(1), 1);
-  const outline = { width: WIDTH, height: Math.round(height), steps };
+  const { height } = viewportOf(await firstPage(document), 1);
+  const outline: Outline = { width: WIDTH, height: Math.round(height), steps, problem };
   const left = [...numbers.keys()].sort(byPage);
   while (left.length > 0 && !isPaused(orders)) {
     const name = takeNext(left, orders);

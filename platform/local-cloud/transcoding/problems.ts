@@ -22,6 +22,14 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
     zh: '图形和版式可能与原文件不同，pdf 则保持原样',
     en: 'Drawings and layout may differ from the file; a pdf stays as it is',
   },
+  brokenPages: {
+    zh: '文件已损坏，有些页无法显示；请重新导出后上传',
+    en: 'It is damaged, some pages can’t be shown. Export it again and upload that',
+  },
+  missingPages: {
+    zh: '文件已损坏，可能缺页；请重新导出后上传',
+    en: 'It is damaged, pages may be missing. Export it again and upload that',
+  },
 };
 
 export class UnreadableDocument extends Error {

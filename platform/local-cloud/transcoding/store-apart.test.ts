@@ -65,6 +65,22 @@ test('an interrupted document goes on behind the pages that are there', async ()
   );
 });
 
+test('after a page that never ends another reader goes on, but not for ever', async () => {
+  const readerThatHangsAt = (pages: string) =>
+    readerOf(`import { parentPort, workerData } from 'node:worker_threads';
+      for (const begun of ${pages}) {
+        parentPort.postMessage({ begun });
+        while (!workerData.hopeless.includes(begun));
+      }
+      parentPort.postMessage({ progress: { pagesDone: workerData.hopeless.join() } });
+      parentPort.postMessage({ result: {} });`);
+  expect(await store(new Uint8Array(), await readerThatHangsAt(`['2', '4']`), 100)).toEqual([
+    { pagesDone: '2,4' },
+  ]);
+  const endless = await readerThatHangsAt(`'123456789'`);
+  await expect(store(new Uint8Array(), endless, 100)).rejects.toMatchObject({ problem: 'tooSlow' });
+});
+
 test('a document that waits for a busy machine is read in the end', async () => {
   const waiting = await readerOf(`import { parentPort } from 'node:worker_threads';
     setTimeout(() => parentPort.postMessage({ result: {} }), 300);`);

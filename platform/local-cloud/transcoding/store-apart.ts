@@ -4,23 +4,25 @@ import { UnreadableDocument } from './problems';
 import type { Progress, StoredDocument } from './store-pages';
 
 export type ReaderMessage =
-  { progress: Progress } | { result: Progress } | { problem: ConversionProblem; message: string };
+  | { begun: string }
+  | { progress: Progress }
+  | { result: Progress }
+  | { problem: ConversionProblem; message: string };
 
 /** For a page, or for what comes before the first one. */
 const LONGEST_WORK_MS = 2 * 60_000;
 const MOST_MEMORY_MB = 1024;
+/** Pages that are left out because they take too long or too much; each of them may cost minutes. */
+const MOST_HOPELESS = 5;
 
-/**
- * Reads a document in a worker thread with limits on time and memory: it neither blocks the client nor
- * takes it down. One that hangs computes all the time; one that waits for a busy machine may take longer.
- */
-export async function storePagesApart(
-  program: string | undefined,
+/** One that hangs computes all the time; one that waits for a busy machine may take longer. */
+async function runReader(
+  program: string,
   document: StoredDocument,
   tell: (progress: Progress) => void,
-  limitMs = LONGEST_WORK_MS,
+  begin: (name: string) => void,
+  limitMs: number,
 ): Promise<Progress> {
-  if (!program) return (await import('./store-pages')).storePages(document, tell);
   const reader = new Worker(program, {
     workerData: document,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
@@ -33,7 +35,10 @@ export async function storePagesApart(
   return new Promise<Progress>((done, fail) => {
     reader.on('message', (message: ReaderMessage) => {
       if ('result' in message) done(message.result);
-      else if ('problem' in message) fail(new UnreadableDocument(message.problem, message.message));
+      else if ('problem' in message) {
+        begin('');
+        fail(new UnreadableDocument(message.problem, message.message));
+      } else if ('begun' in message) begin(message.begun);
       else {
         before = process.cpuUsage();
         tell(message.progress);
@@ -46,4 +51,28 @@ export async function storePagesApart(
     // What it said last may come after its end.
     reader.removeAllListeners('message');
   });
+}
+
+/**
+ * Reads a document in a worker thread with limits on time and memory: it neither blocks the client nor takes it down.
+ * After a page that stops the reader another one goes on with the next.
+ */
+export async function storePagesApart(
+  program: string | undefined,
+  document: StoredDocument,
+  tell: (progress: Progress) => void,
+  limitMs = LONGEST_WORK_MS,
+): Promise<Progress> {
+  if (!program) return (await import('./store-pages')).storePages(document, tell);
+  const hopeless: string[] = [];
+  for (;;) {
+    let begun = '';
+    const begin = (name: string) => void (begun = name);
+    try {
+      return await runReader(program, { ...document, hopeless }, tell, begin, limitMs);
+    } catch (error) {
+      if (!begun || hopeless.length === MOST_HOPELESS) throw error;
+      hopeless.push(begun);
+    }
+  }
 }

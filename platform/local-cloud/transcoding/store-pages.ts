@@ -1,11 +1,14 @@
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { STEPS_FILE, THUMBNAIL, type Outline, type Page } from './drawing';
+import { drawBrokenPage, STEPS_FILE, THUMBNAIL, type DrawnPage, type Outline, type Page } from './drawing';
+import { UnreadableDocument } from './problems';
 import { readPages, type DocumentFile } from './read-pages';
 
 export interface StoredDocument extends DocumentFile {
   /** Where its pictures go; those of an interrupted run are kept. */
   folder: string;
+  /** Names of pictures that stopped earlier readers. */
+  hopeless?: string[];
 }
 
 export interface Progress extends Outline {
@@ -13,25 +16,33 @@ export interface Progress extends Outline {
 }
 
 const UNFINISHED_FILE = 'unfinished';
+/** Says to later runs that some pages could not be drawn. */
+const BROKEN_FILE = 'broken';
+
+const isPicture = (name: string) => /^\d+(_\d+)?$/.test(name);
 
 /**
  * Writes a document's pictures one by one: people look at the first ones while the others are drawn. Ends before the
- * last page when it is told to pause.
+ * last page when it is told to pause. A page that can't be drawn says so in its place. `begin` hears which picture
+ * comes next.
  */
 export async function storePages(
-  { folder, ...document }: StoredDocument,
+  { folder, hopeless = [], ...document }: StoredDocument,
   tell: (progress: Progress) => void,
+  begin = (_name: string) => {},
 ): Promise<Progress> {
   await mkdir(folder, { recursive: true });
   const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
   /** By page, how many pictures are missing. */
   let left: number[] | undefined;
+  let hasBroken = kept.has(BROKEN_FILE);
+  let isReadable = [...kept].some(isPicture);
   const countDone = () => left?.filter((missing) => missing <= 0).length ?? 0;
 
-  async function begin({ steps }: Outline): Promise<number[]> {
+  async function count({ steps }: Outline): Promise<number[]> {
     await write(STEPS_FILE, JSON.stringify(steps));
     const missing = [...steps];
-    for (const name of kept) if (/^\d+(_\d+)?$/.test(name)) missing[parseInt(name) - 1]! -= 1;
+    for (const name of kept) if (isPicture(name)) missing[parseInt(name) - 1]! -= 1;
     return missing;
   }
 
@@ -41,13 +52,29 @@ export async function storePages(
     await rename(join(folder, UNFINISHED_FILE), join(folder, file));
   }
 
+  async function drawOrSay(name: string, draw: () => Promise<DrawnPage>, outline: Outline) {
+    begin(name);
+    try {
+      if (hopeless.includes(name)) throw new Error('It stopped its reader');
+      const page = await draw();
+      isReadable = true;
+      return page;
+    } catch {
+      if (!hasBroken) await write(BROKEN_FILE, '');
+      hasBroken = true;
+      return { picture: drawBrokenPage(outline) };
+    }
+  }
+
   const outline = await readPages(document, async (name, draw, outline) => {
-    left ??= await begin(outline);
+    left ??= await count(outline);
     if (kept.has(name)) return;
-    const { picture, thumbnail } = await draw();
+    const { picture, thumbnail }: DrawnPage = await drawOrSay(name, draw, outline);
     if (thumbnail) await write(`${name}${THUMBNAIL}.jpg`, thumbnail);
     await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
-    if ((left[parseInt(name) - 1]! -= 1) <= 0) tell({ ...outline, pagesDone: countDone() });
+    if ((left[parseInt(name) - 1]! -= 1) <= 0 && isReadable) tell({ ...outline, pagesDone: countDone() });
   });
-  return { ...outline, pagesDone: countDone() };
+  if (!isReadable && countDone() === outline.steps.length) throw new UnreadableDocument('damaged');
+  const problem = outline.problem ?? (hasBroken ? 'brokenPages' : undefined);
+  return { ...outline, problem, pagesDone: countDone() };
 }

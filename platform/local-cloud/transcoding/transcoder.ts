@@ -11,7 +11,7 @@ import type { Outline } from './drawing';
 import { findOffice, officeSetUp } from './office';
 import { awaitPage, beginOrders, pause } from './orders';
 import { openPageFolders } from './page-folders';
-import { problemOf, UnreadableDocument } from './problems';
+import { problemOf, PROBLEMS, UnreadableDocument } from './problems';
 import { storePagesApart } from './store-apart';
 import type { Progress } from './store-pages';
 
@@ -85,7 +85,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     });
     if (result.pagesDone < result.steps.length) return false;
     if (result.problem && !isSample(material)) {
-      log('warn', `Pages of ${material.name}: drawn without LibreOffice`);
+      log('warn', `Pages of ${material.name}: ${PROBLEMS[result.problem].en}`);
     }
     const problem = isSample(material) ? undefined : result.problem;
     Object.assign(material, { ...describe(result), pages_done: undefined, problem });

@@ -104,7 +104,16 @@ export interface Live {
 }
 
 export type ConversionProblem =
-  'password' | 'damaged' | 'empty' | 'oldFormat' | 'tooLong' | 'tooSlow' | 'unknown' | 'simplified';
+  | 'password'
+  | 'damaged'
+  | 'empty'
+  | 'oldFormat'
+  | 'tooLong'
+  | 'tooSlow'
+  | 'unknown'
+  | 'simplified'
+  | 'brokenPages'
+  | 'missingPages';
 
 export interface Material {
   id: string;

@@ -27,7 +27,7 @@ function noteOf({ problem, pages_done }: Material): { zh: string; en: string } {
   if (pages_done === undefined) return { zh, en };
   return {
     zh: `只有 ${pages_done} 页可用：${zh}`,
-    en: `Only ${pages_done} pages are there. ${en}`,
+    en: `Only ${pages_done} ${pages_done === 1 ? 'page is' : 'pages are'} there. ${en}`,
   };
 }
 
