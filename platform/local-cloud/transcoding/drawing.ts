@@ -32,6 +32,12 @@ export function stepsOf(names: readonly string[]): number[] {
   return steps;
 }
 
+export const nameOf = (page: number, step: number) => (step > 0 ? `${page}_${step}` : `${page}`);
+
+/** Of all pictures, in the order of the pages and their clicks. */
+export const namesOf = (steps: readonly number[]): string[] =>
+  steps.flatMap((count, index) => Array.from({ length: count }, (_, step) => nameOf(index + 1, step)));
+
 export interface Outline {
   /** Of the first page. */
   width: number;
@@ -101,10 +107,10 @@ export function drawText(text: string, x: number, baseline: number, style: TextS
 }
 
 /** Stands for a page that can't be drawn. People of both languages look at it. */
-export function drawBrokenPage({ width, height }: Outline): Page {
+export function drawBrokenPage({ width, height }: Pick<Outline, 'width' | 'height'>): Page {
   const size = width / 32;
   const line = (text: string, at: number) =>
     drawText(text, width / 2, height / 2 + at * size, { size, colour: '#6b7385', anchor: 'middle' });
-  const texts = line('这一页无法显示', -0.5) + line('This page can’t be shown', 1.2);
+  const texts = line('这一页无法显示', -0.5) + line('This page cannot be shown', 1.2);
   return drawPage(width, height, texts);
 }

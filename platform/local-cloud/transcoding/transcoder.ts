@@ -26,6 +26,12 @@ export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
 export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
 export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].includes(suffixOf(name));
 
+const describe = ({ width, height, steps }: Outline) => ({
+  resolution: `${width}x${height}`,
+  page_count: steps.length,
+  failed: false,
+});
+
 /**
  * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
  * earlier classes still show them.
@@ -58,12 +64,6 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     if (result.pagesDone === result.steps.length) await folders.finish(id);
     return result;
   }
-
-  const describe = ({ width, height, steps }: Outline) => ({
-    resolution: `${width}x${height}`,
-    page_count: steps.length,
-    failed: false,
-  });
 
   /** False when it has left its turn to another document before it was done. */
   async function drawPages(material: Material): Promise<boolean> {
@@ -153,6 +153,9 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     /** Restarts conversions that the last run did not finish, or could have done better. */
     resume(): void {
       void improve();
+      folders
+        .closeDeleted((id) => orders.has(id) || !!find(world.data.materials, id))
+        .catch((error: Error) => log('warn', `Pages of deleted documents: ${error.message}`));
       for (const material of Object.values(world.data.materials)) {
         const isLeft = !material.page_count || (isPartial(material) && !material.problem);
         if (material.ready_at && isLeft && !material.failed) void work(material);

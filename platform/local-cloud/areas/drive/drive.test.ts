@@ -239,6 +239,18 @@ test('the first pages can be used while the others are drawn, and whatever becom
   await close();
 });
 
+test('boards learn that a document was deleted before its last pages were drawn', async () => {
+  const { login, row, upload, restart, close } = await startSlowPlatform();
+  await upload('deleted.pdf');
+  const { id, result_url } = await row('deleted.pdf');
+  await (await login('13800000001')).get('user/qv.big_class.user.del_courseware', { material_id: [id] });
+  await restart();
+  const page = async (number: number) => (await fetch(`${result_url}${number}.jpg`)).text();
+  await expect.poll(() => page(3)).toContain('This page cannot be shown');
+  expect(await page(1)).toBe('<svg/>');
+  await close();
+});
+
 test('books that can be used already make room for a new document, and go on after it', async () => {
   const { order, row, upload, close } = await startSlowPlatform();
   const titles = ['book 1.pdf', 'book 2.pdf', 'book 3.pdf', 'new.pdf'];

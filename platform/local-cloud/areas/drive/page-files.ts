@@ -4,7 +4,7 @@ import { sendJson } from '../../http/answer';
 import { mediaType, sendFile } from '../../http/file';
 import { sendPage } from '../../http/page';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../../samples';
-import { THUMBNAIL } from '../../transcoding/drawing';
+import { nameOf, namesOf, THUMBNAIL } from '../../transcoding/drawing';
 import type { Transcoder } from '../../transcoding/transcoder';
 
 const ADDRESS =
@@ -26,13 +26,8 @@ picture.onerror=async()=>{const asked=at,{status}=await fetch(picture.src,{metho
 back.onclick=()=>show(at-1);next.onclick=picture.onclick=()=>show(at+1);
 addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(at+1);if(['ArrowLeft','PageUp'].includes(key))show(at-1);if(key==='Escape')parent.postMessage(key,'*')});show(0)`;
 
-const nameOf = (page: number, step: number) => (step > 0 ? `${page}_${step}` : `${page}`);
-
 function slideShow(steps: number[]): string {
-  const names = steps.flatMap((count, index) =>
-    Array.from({ length: count }, (_, step) => nameOf(index + 1, step)),
-  );
-  return `<main data-pictures="${names.join(' ')}"><img alt=""><p></p></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
+  return `<main data-pictures="${namesOf(steps).join(' ')}"><img alt=""><p></p></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
 }
 
 /** Page pictures and slide shows of converted documents, and the demo's own files. */
