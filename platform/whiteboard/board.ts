@@ -39,14 +39,14 @@ export class TEduBoard implements Whiteboard {
   constructor(settings: BoardSettings) {
     const host = document.getElementById(settings.id);
     if (!host) throw new Error(`The board's element "${settings.id}" is not in the page`);
-    const { server, classId, sdkAppId, userId, userSig, styleConfig } = settings;
+    const { server, classId, sdkAppId, userId, userSig, renewSign, styleConfig } = settings;
     if (!/^\d+$/.test(classId)) throw new Error(`A board's class id consists of digits: "${classId}"`);
     TEduBoard.boards.get(host)?.destroy();
     TEduBoard.boards.set(host, this);
 
     this.surface = new Surface(host);
     this.core = new BoardCore(
-      { server, classId, appId: String(sdkAppId), userId, signature: userSig },
+      { server, classId, appId: String(sdkAppId), userId, signature: userSig, renewSign },
       {
         onChanges: (changes, origin) => {
           // An unfinished input belongs to the page on which it began.

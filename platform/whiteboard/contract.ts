@@ -11,6 +11,8 @@ export interface BoardSettings {
   sdkAppId: number;
   userId: string;
   userSig: string;
+  /** Gives a new signature when the server no longer accepts the last one. */
+  renewSign?(): Promise<string>;
   styleConfig?: { globalBackgroundColor?: string; config?: { ratio?: string } };
   /** Server that keeps the history: "http://127.0.0.1:1234". */
   server: string;

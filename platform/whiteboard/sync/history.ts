@@ -8,6 +8,7 @@ export interface HistoryAccess {
   appId: string;
   userId: string;
   signature: string;
+  renewSign?(): Promise<string>;
 }
 
 /** Until an answer begins. */
@@ -33,6 +34,25 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
     [BOARD_HEADERS.userId]: encodeURIComponent(userId),
     [BOARD_HEADERS.signature]: signature,
   };
+}
+
+export const FORBIDDEN = 403;
+
+/** The server accepts a signature for some time only. False: there is no other one. */
+export async function hasNewSignature(access: HistoryAccess): Promise<boolean> {
+  const refused = access.signature;
+  if (access.renewSign) access.signature = await access.renewSign();
+  return access.signature !== refused;
+}
+
+export async function askBoard(
+  access: HistoryAccess,
+  address: string,
+  { headers, ...init }: RequestInit = {},
+): Promise<Response> {
+  const ask = () => fetch(address, { ...init, headers: { ...boardHeaders(access), ...headers } });
+  const response = await ask();
+  return response.status === FORBIDDEN && (await hasNewSignature(access)) ? ask() : response;
 }
 
 /** Status codes of proxies without an answer from the server. */
@@ -70,8 +90,7 @@ export class History {
   async read(after: number): Promise<HistoryAnswer> {
     const patience = new AbortController();
     const timer = setTimeout(() => patience.abort(), ANSWER_MS);
-    const response = await fetch(`${boardAddress(this.access)}/records?after=${after}`, {
-      headers: boardHeaders(this.access),
+    const response = await askBoard(this.access, `${boardAddress(this.access)}/records?after=${after}`, {
       signal: AbortSignal.any([patience.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)]),
     }).finally(() => clearTimeout(timer));
     if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
@@ -139,9 +158,9 @@ export class History {
 
   private async post(records: string[]): Promise<number> {
     try {
-      const response = await fetch(`${boardAddress(this.access)}/records`, {
+      const response = await askBoard(this.access, `${boardAddress(this.access)}/records`, {
         method: 'POST',
-        headers: { ...boardHeaders(this.access), 'content-type': 'application/json' },
+        headers: { 'content-type': 'application/json' },
         body: `{"records":[${records.join()}]}`,
         keepalive: true,
         signal: AbortSignal.timeout(STORING_MS),

@@ -1,7 +1,14 @@
 import { wait } from '@common/wait';
-import { transfer } from '../../storage/transfer';
+import { transfer, TransferError } from '../../storage/transfer';
 import type { TranscodeState } from '../wire';
-import { boardAddress, boardHeaders, type HistoryAccess } from './history';
+import {
+  askBoard,
+  boardAddress,
+  boardHeaders,
+  FORBIDDEN,
+  hasNewSignature,
+  type HistoryAccess,
+} from './history';
 
 const ASK_MS = 500;
 
@@ -13,12 +20,12 @@ export async function upload(
   onProgress: (part: number) => void,
 ): Promise<string> {
   const address = `${boardAddress(access)}/${kind}?name=${encodeURIComponent(file.name)}`;
-  const { url } = await transfer({
-    method: 'POST',
-    address,
-    headers: boardHeaders(access),
-    body: file,
-    onProgress,
+  const send = () =>
+    transfer({ method: 'POST', address, headers: boardHeaders(access), body: file, onProgress });
+  const { url } = await send().catch(async (error) => {
+    const isRefused = error instanceof TransferError && error.status === FORBIDDEN;
+    if (isRefused && (await hasNewSignature(access))) return send();
+    throw error;
   });
   return url;
 }
@@ -30,7 +37,7 @@ export async function transcode(
   onState: (state: TranscodeState) => void,
 ): Promise<void> {
   for (;;) {
-    const response = await fetch(task, { headers: boardHeaders(access) });
+    const response = await askBoard(access, task);
     if (!response.ok) throw new Error(`The conversion answered ${response.status}`);
     const state = (await response.json()) as TranscodeState;
     onState(state);

@@ -6,6 +6,7 @@ import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { openCloud } from '@foundation/cloud';
 import type { BoardRecord } from '@foundation/board';
+import { untilAnswered } from '@foundation/http';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -72,12 +73,13 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     dom: null,
   };
   private isGroupJoined = false;
+  private renewal: Promise<string> | undefined;
 
   readonly lesson = new LessonDataService();
   readonly user = new UserService(this.lesson);
   readonly quorvoTrtc: TrtcService;
-  readonly quorvoTim = new GroupService(this.cloud);
-  readonly quorvoIm = new GatewayChannel();
+  readonly quorvoTim = new GroupService(this.cloud, () => this.renewSignature());
+  readonly quorvoIm = new GatewayChannel(() => this.renewSignature());
   private readonly lookUps = new MemberLookUps(() => this.user.getOperateAuthUserList());
   readonly quorvoMsg = new ClassMessageService(
     this.quorvoTim,
@@ -113,7 +115,16 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       bigClassKpiReport({ api_msg: 'trtc-init' }, { kpi_key: 'imInit' });
       quorvoMsg.enterRoom(this.options);
     });
+    quorvoTrtc.on('entry-refused', () => void this.renewSignature().catch(bigClassIpc.logFailure));
     this.relayBoardRecords();
+  }
+
+  /** All services share the one that signs this user in; they accept it for a day. */
+  private renewSignature(): Promise<string> {
+    this.renewal ??= untilAnswered(() => this.user.renewSignature())
+      .then((signature) => (this.options.sdkInfo.userSig = signature))
+      .finally(() => (this.renewal = undefined));
+    return this.renewal;
   }
 
   /** One relay for the life of the page, whichever board is there. */
@@ -213,6 +224,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       classId: roomId,
       userId,
       ...sdkInfo,
+      renewSign: () => this.renewSignature(),
       styleConfig: { globalBackgroundColor: TRANSPARENT, config: { ratio: BOARD_RATIO } },
       onVideoControl: (video) => (this.boardVideo.value = video),
     });

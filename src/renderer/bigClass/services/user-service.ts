@@ -122,6 +122,12 @@ export class UserService {
     return { ...own.getUserInfo, ...this.credentials };
   }
 
+  async renewSignature(): Promise<string> {
+    const { sign } = (await this.getEntryInfo()).self;
+    if (this.credentials) this.credentials.sign = sign;
+    return sign;
+  }
+
   private async askEntry(): Promise<EntryAnswer> {
     const isReloaded = (localStorage.getItem(RELOADED_KEY) ?? 'false') !== 'false';
     if (!isReloaded) return this.getEntryInfo();

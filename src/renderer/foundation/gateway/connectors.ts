@@ -15,6 +15,8 @@ export interface ConnectorData {
   is_public?: number;
   /** Proves who enters; sent only to a gateway that asks for it. */
   sign?: string;
+  /** Gives a new one: a gateway accepts them only for some time. */
+  renewSign?(): Promise<string>;
   /** Address of the entry server, from the gateway's answer. */
   imHost?: string;
   imPort?: string | number;
@@ -39,11 +41,12 @@ interface EntryAnswer {
 }
 
 const ACCEPTED = 200;
+const FORBIDDEN = 403;
 const LONGEST_DELAY_MS = 10_000;
 
 /**
  * Asks a gateway for an entry server, enters the room there, and enters again after every reconnection.
- * After a refusal it keeps the connection and waits for the next reconnection.
+ * After a refusal, also of a new signature, it keeps the connection and waits for the next reconnection.
  */
 abstract class GatewayConnector {
   /** Id that the server has given to this connection; "" until the room is entered. */
@@ -87,17 +90,31 @@ abstract class GatewayConnector {
 
   async connectIM(entryServer: GatewayAddress): Promise<void> {
     await this.connect(entryServer, 'serverConnected', async () => {
-      const answer = await this.quorvoPomelo
-        .request<EntryAnswer>('connector.entryHandler.enter', {
-          ...this.entryBody(),
-          ...(this.provesSenders ? { sign: this.initData.sign } : {}),
-        })
-        .catch((error) => {
-          this.onStep('failed', error);
-          throw error;
-        });
+      const answer = await this.askForEntry().catch((error) => {
+        this.onStep('failed', error);
+        throw error;
+      });
       this.enterRoom(answer);
     });
+  }
+
+  private async askForEntry(): Promise<EntryAnswer> {
+    const ask = () =>
+      this.quorvoPomelo.request<EntryAnswer>('connector.entryHandler.enter', {
+        ...this.entryBody(),
+        ...(this.provesSenders ? { sign: this.initData.sign } : {}),
+      });
+    const answer = await ask();
+    return answer.code === FORBIDDEN && (await this.renewProof()) ? ask() : answer;
+  }
+
+  /** False: there is no other proof. */
+  private async renewProof(): Promise<boolean> {
+    const { initData } = this;
+    if (!this.provesSenders || !initData.renewSign) return false;
+    const refused = initData.sign;
+    initData.sign = await initData.renewSign();
+    return initData.sign !== refused;
   }
 
   enterRoom(answer: EntryAnswer): void {

@@ -56,7 +56,11 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private readonly cloud = openCloud(publicClassIpc);
   readonly room = roomService;
   readonly quorvoTrtc: LiveAvService;
-  readonly quorvoTim = new LiveImService(this.cloud, () => this.room.refreshOnlineUsers());
+  readonly quorvoTim = new LiveImService(
+    this.cloud,
+    () => this.room.refreshOnlineUsers(),
+    () => this.renewSignature(),
+  );
   readonly uploads = new LiveUploads(this.cloud);
   readonly moderation: LiveModeration;
   readonly quorvoErrorReport = new LiveErrorReports();
@@ -75,7 +79,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   /** Asked for at once; a take-over would change it. */
   private firstInfo: Promise<RoomInfo> | undefined;
   private infoAnsweredAt = 0;
-  private renewal: Promise<void> | undefined;
+  private renewal: Promise<string> | undefined;
 
   constructor(
     av: AvPlatform,
@@ -188,10 +192,11 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   }
 
   /** As soon as the server answers. */
-  private renewSignature(): Promise<void> {
+  renewSignature(): Promise<string> {
     const ask = async () => {
       const { trtc_pc_sign } = await liveCommands.getRoundTableData();
       this.roomOptions.sdkInfo.userSig = trtc_pc_sign;
+      return trtc_pc_sign;
     };
     this.renewal ??= untilAnswered(ask, () => this.quorvoTim.status !== 'logout').finally(
       () => (this.renewal = undefined),
@@ -204,10 +209,10 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   }
 
   async retryInitIm(): Promise<void> {
-    await this.renewSignature();
+    const signature = await this.renewSignature();
     // It may have come back by itself.
     if (this.quorvoTim.status === 'joined' || this.quorvoTim.status === 'logout') return;
-    await this.quorvoTim.reLogin(this.roomOptions.sdkInfo.userSig);
+    await this.quorvoTim.reLogin(signature);
   }
 
   /** The other client goes on with the live, and with what is shown: a late request from here would end it. */

@@ -36,7 +36,7 @@ beforeEach(() => {
   installFakeShell();
   setActivePinia(createPinia());
   client = new FakeClient();
-  group = new GroupService({ createImClient: async () => client as never });
+  group = new GroupService({ createImClient: async () => client as never }, async () => 'new');
   entries = [];
   group.on('txIm-enter-room', (entered) => entries.push(entered));
 });

@@ -44,14 +44,19 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   tim: ImClient | null = null;
   private userId = '';
   private roomId = '';
-  private userSig = '';
   /** The login works, but this client is not in the group: joined at the latest when the network is back. */
   private isJoinDue = false;
   private failures = 0;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private hasLeft = false;
   private readonly subscriptions: [name: ImEventName, handler: (event: never) => void][] = [
-    ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
+    [
+      'ERROR',
+      ({ data }: ImEvent<'ERROR'>) => {
+        this.fail('onSDKError', data);
+        this.tryAgain(() => this.login(this.renewSign));
+      },
+    ],
     ['SDK_READY', () => void this.joinRoom()],
     ['SDK_NOT_READY', () => this.leave('onSDKNotReady')],
     ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => data.forEach((one) => this.take(one))],
@@ -67,12 +72,16 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     ],
   ];
 
-  constructor(private readonly cloud: Pick<Cloud, 'createImClient'>) {
+  constructor(
+    private readonly cloud: Pick<Cloud, 'createImClient'>,
+    /** The service accepts a signature for a day only. */
+    private readonly renewSign: () => Promise<string>,
+  ) {
     super();
   }
 
   async enterRoom({ userId, roomId, sdkInfo }: RoomOptions): Promise<void> {
-    Object.assign(this, { userId, roomId, userSig: sdkInfo.userSig });
+    Object.assign(this, { userId, roomId });
     report('创建sdk实例', sdkInfo.sdkAppId);
     try {
       this.tim = await this.cloud.createImClient({ SDKAppID: sdkInfo.sdkAppId });
@@ -81,20 +90,22 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       return;
     }
     report('需要login');
-    if (await this.login()) report('IM登录成功');
+    if (await this.login(() => sdkInfo.userSig)) report('IM登录成功');
   }
 
-  async login(): Promise<boolean> {
+  private async login(sign: () => string | Promise<string>): Promise<boolean> {
     report('im登录-initEvent');
     this.uninitEvent();
     this.initEvent();
     try {
-      await this.tim!.login({ userID: this.userId, userSig: this.userSig });
+      const userSig = await sign();
+      if (this.hasLeft) return false;
+      await this.tim!.login({ userID: this.userId, userSig });
       return true;
     } catch (error) {
       this.fail('IM登录失败', error);
       // The client comes back by itself only to a connection that once stood.
-      this.tryAgain(() => this.login());
+      this.tryAgain(() => this.login(this.renewSign));
       return false;
     }
   }
@@ -103,6 +114,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     if (this.hasLeft) return;
     this.failures += 1;
     const pause = Math.min(LONGEST_RETRY_PAUSE_MS, this.failures * RETRY_PAUSE_MS);
+    clearTimeout(this.retryTimer);
     this.retryTimer = setTimeout(() => void step(), pause);
   }
 

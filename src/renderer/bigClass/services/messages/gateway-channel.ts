@@ -24,6 +24,10 @@ export class GatewayChannel extends TinyEventEmitter<{
 }> {
   private connector: SocketImConnector | undefined;
 
+  constructor(private readonly renewSign: () => Promise<string>) {
+    super();
+  }
+
   enterRoom({ userId, roomId, sdkInfo }: RoomOptions): void {
     const { avatar, user_name } = usePersonalInfoModule().getUserInfo;
     const data = {
@@ -33,6 +37,7 @@ export class GatewayChannel extends TinyEventEmitter<{
       wx_avatar: avatar,
       wx_nickname: user_name,
       sign: sdkInfo.userSig,
+      renewSign: this.renewSign,
     };
     const connector = new SocketImConnector(data, undefined, (step, detail) => this.follow(step, detail));
     this.connector = connector;

@@ -14,6 +14,8 @@ export interface TrtcEvents {
   onNetworkQuality: [{ localQuality: UserQuality; remoteQuality: UserQuality[] }];
   onStatistics: [statistics: EngineStatistics];
   'on-exit-room': [];
+  /** Tried again by itself. */
+  'entry-refused': [];
   'on-recv-custom-cmd-msg': [{ cmdId: number; msg: string; userId: string }];
   /** `userId` "" is the own user. */
   onFirstVideoFrame: [userId: string, streamType: VideoStreamType];

@@ -17,6 +17,7 @@ import {
   VideoRotation,
   VideoStreamType,
 } from '@platform/av-engine/constants';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { RoomOptions } from '../room-options';
 import { cameraParams, DEFAULT_ENCODERS, encoderSettings, smallStreamParams } from './encoder-settings';
 import { ScreenCapture } from './screen-capture';
@@ -67,6 +68,8 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
   private entry: (() => void) | undefined;
   private entryTimer: ReturnType<typeof setTimeout> | undefined;
   private failedEntries = 0;
+  /** The engine has been refused its way back into the room. */
+  private isRefused = false;
   private readonly indicators = new SpeakingIndicators();
 
   constructor(readonly rtcCloud: AvEngine) {
@@ -92,6 +95,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
     const isPusher = (userId: string) => userId.includes(BOARD_PUSHER);
     engine.on('onError', (errcode, errMsg) => {
       reportError(ErrorTypes.AUDIO_VIDEO, { errcode, errMsg });
+      this.isRefused ||= errcode === ENGINE_ERRORS.enterRoom;
       this.emit('onError', errcode);
     });
     engine.on('onWarning', (code, message) => {
@@ -100,6 +104,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
     });
     engine.on('onEnterRoom', (result) => {
       bigClassIpc.consoleLog(`Audio/video room entered: ${result}`, 'info');
+      this.isRefused = false;
       if (result >= 0) this.failedEntries = 0;
       else this.enterAgain();
     });
@@ -135,7 +140,8 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
       this.emit('onStatistics', statistics);
     });
     engine.on('onExitRoom', () => {
-      if (LocalStore.getSingleData(this.firstEntryKey) === false) this.tellExit();
+      if (this.isRefused && this.entry) this.enterAgain();
+      else if (LocalStore.getSingleData(this.firstEntryKey) === false) this.tellExit();
     });
     engine.on('onRecvCustomCmdMsg', (userId, cmdId, _sequence, msg) => {
       if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });
@@ -153,6 +159,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
     const delay = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
     clearTimeout(this.entryTimer);
     this.entryTimer = setTimeout(() => this.entry?.(), delay);
+    this.emit('entry-refused');
   }
 
   enterRoom(options: RoomOptions): void {
@@ -169,10 +176,11 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
     this.sound.audio3AConf = video.audio3AConf;
 
     const engine = this.rtcCloud;
-    const params = { ...sdkInfo, roomId: Number.parseInt(roomId), userId };
+    const params = { roomId: Number.parseInt(roomId), userId };
     this.entry = () => {
       const entry = { ...params, role: this.role, privateMapKey: '', businessInfo: '', streamId: '' };
-      engine.enterRoom(entry, this.appScene);
+      // The signature may be another one by the next try.
+      engine.enterRoom({ ...entry, ...sdkInfo }, this.appScene);
     };
     this.entry();
     this.emit('trtc-init');

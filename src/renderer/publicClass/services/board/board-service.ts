@@ -55,6 +55,7 @@ interface Neighbours {
   quorvoTrtc: Pick<AvService, 'on'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'listener'>;
   readonly roomOptions: RoomOptions;
+  renewSignature(): Promise<string>;
 }
 
 /**
@@ -127,6 +128,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
         classId: roomId,
         userId,
         ...sdkInfo,
+        renewSign: () => this.services.renewSignature(),
         styleConfig: { globalBackgroundColor: BACKGROUND, config: { ratio: RATIO } },
       });
       if (number !== this.current) return board.destroy();

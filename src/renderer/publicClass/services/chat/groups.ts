@@ -66,13 +66,23 @@ export class LiveGroups extends TinyEventEmitter<GroupEvents> {
   }
 
   async login(userSig: string): Promise<void> {
+    clearTimeout(this.retryTimer);
     try {
       await this.client?.login({ userID: this.room.userId, userSig });
       if (this.state !== 'joined' && this.state !== 'ready') this.state = 'login';
     } catch (error) {
       tell('tim_login_failure', { error });
+      // A client that has been refused doesn't come back by itself.
+      this.tryAgain(() => this.emit('lost'));
       throw error;
     }
+  }
+
+  private tryAgain(step: () => void): void {
+    if (this.state === 'logout') return;
+    this.failures += 1;
+    const pause = Math.min(LONGEST_RETRY_PAUSE_MS, this.failures * RETRY_PAUSE_MS);
+    this.retryTimer = setTimeout(step, pause);
   }
 
   private async joinBoth(): Promise<void> {
@@ -83,9 +93,7 @@ export class LiveGroups extends TinyEventEmitter<GroupEvents> {
       await Promise.all([this.join(this.room.roomId), this.join(this.room.groupId)]);
     } catch (error) {
       tell('tim_join_group_failure', { error });
-      this.failures += 1;
-      const pause = Math.min(LONGEST_RETRY_PAUSE_MS, this.failures * RETRY_PAUSE_MS);
-      this.retryTimer = setTimeout(() => void (this.state === 'ready' && this.joinBoth()), pause);
+      this.tryAgain(() => void (this.state === 'ready' && this.joinBoth()));
       return;
     }
     this.failures = 0;

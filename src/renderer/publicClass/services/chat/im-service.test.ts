@@ -62,7 +62,7 @@ beforeEach(async () => {
     resendMessage: send,
   } as unknown as ImClient;
   loadTeachers.mockClear();
-  service = new LiveImService({ createImClient: async () => fake }, loadTeachers);
+  service = new LiveImService({ createImClient: async () => fake }, loadTeachers, async () => 'new');
   await service.initTim(ROOM);
 });
 

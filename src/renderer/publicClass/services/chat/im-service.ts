@@ -64,6 +64,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   constructor(
     cloud: Pick<Cloud, 'createImClient'>,
     private readonly loadTeachers: () => Promise<unknown>,
+    private readonly renewSign: () => Promise<string>,
   ) {
     super();
     this.groups = new LiveGroups(cloud);
@@ -102,6 +103,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       user_type: options.userType,
       is_public: options.isPublic,
       sign: sdkInfo.userSig,
+      renewSign: this.renewSign,
     };
     this.gateway = new SocketImConnector(data);
     this.gateway.onChat<ReceivedChat>(({ msg }) => this.takeCopy(msg));
@@ -110,7 +112,6 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   reLogin(userSig: string): Promise<void> {
-    if (this.gateway) this.gateway.initData.sign = userSig;
     return this.groups.login(userSig);
   }
 

@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Chance } from '@foundation/testing/seeded';
+import { PUBLIC_CLASS_APP_ID } from '../../../../platform/local-cloud/app-ids';
+import { LIVES, loadLivePages, WholeLive } from './whole-live';
+
+const DAY_S = 25 * 60 * 60;
+
+let live: WholeLive;
+beforeAll(async () => {
+  live = await WholeLive.open(await loadLivePages(), LIVES.presenter, new Chance(1));
+  live.teachers[0]!.enter();
+  await live.time.pass(5000);
+});
+afterAll(() => live.close());
+
+test.each([0, 30_000])(
+  'who was cut off for %i ms comes back into the live although his signature has ended',
+  async (breakMs) => {
+    const { network, userId } = live.teachers[0]!;
+    const { gateway, messenger } = live.platform.cloud.services;
+    const { room_id, group_id } = live.record;
+    await live.time.during(live.platform.hook('clock', { seconds: DAY_S }));
+    network!.cut();
+    await live.time.pass(breakMs);
+    network!.mend();
+    // The old signature is refused at once; for the new one the service is out of reach at first.
+    await live.time.during(live.platform.hook('im', { do: 'drop', userId, seconds: 3 }));
+    await live.time.pass(30_000);
+    expect(messenger.onlineUsers(PUBLIC_CLASS_APP_ID, room_id)).toContain(userId);
+    expect(gateway.has(PUBLIC_CLASS_APP_ID, group_id, userId)).toBe(true);
+  },
+);
