@@ -1,7 +1,7 @@
-import { HOUR } from './clock';
+import { HOUR, MINUTE, SECOND } from './clock';
 import type { Lesson, Live, Person, WorldData } from './model';
 import { emptyRoom, MOST_DELAYS } from './open-room';
-import { emptyStudio, type Studio } from './studio-model';
+import { emptyStudio, type Studio, type Viewer } from './studio-model';
 
 /** A live that started longer ago gets its seeded state back. */
 const LONGEST_LIVE = 12 * HOUR;
@@ -10,11 +10,19 @@ const isTaught = (lesson: Lesson, now: number) =>
   lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
 const isHeld = (live: Live, now: number) => live.state === 1 && now < live.start_at + LONGEST_LIVE;
 
-/** Resets presence, connections and streaming: no client is connected when a server starts. */
-function clearStudio(studio: Studio): void {
-  Object.assign(studio, { presences: {}, stage: {}, connections: {}, rushed_by: '', main_user_id: '' });
+/** Nobody waits longer for a presenter whose server was away. */
+const LONGEST_OUTAGE = 5 * MINUTE;
+
+/** Viewers whose pages return by themselves after a restart of the server. */
+export const isWatching = ({ online, has_client }: Viewer): boolean => Boolean(online && has_client);
+
+/** A stream goes on as soon as its presenter is back, unless the server was away for long. */
+function takeUpPush(live: Live, studio: Studio, now: number): void {
+  const { state, since, seen = since } = studio.push;
+  if (!state || (isHeld(live, now) && now < seen + LONGEST_OUTAGE)) return;
+  live.total_seconds += Math.round((seen - since) / SECOND);
   studio.push = { state: 0, user_id: '', since: 0 };
-  for (const viewer of Object.values(studio.viewers)) viewer.online = false;
+  studio.main_user_id = '';
 }
 
 function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void {
@@ -44,9 +52,12 @@ function keepTaught(stored: WorldData, fresh: WorldData): void {
 function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
   if (old.studio) {
     old.studio = { ...emptyStudio(), ...old.studio };
-    clearStudio(old.studio);
-    Object.assign(old.studio.viewers, fresh?.studio?.viewers);
-    Object.assign(old.studio.connections, fresh?.studio?.connections);
+    takeUpPush(old, old.studio, now);
+    const { viewers, connections } = old.studio;
+    for (const viewer of Object.values(fresh?.studio?.viewers ?? {})) {
+      if (!viewers[viewer.user_id]?.has_client) viewers[viewer.user_id] = viewer;
+    }
+    if (!isHeld(old, now)) Object.assign(connections, fresh?.studio?.connections);
   }
   if (!fresh || isHeld(old, now)) return;
   const { start_at, state, total_seconds, room_id, group_id } = fresh;
@@ -57,8 +68,13 @@ function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
 function forgetGuests(stored: WorldData): void {
   const withoutViewers = (name: string, value: unknown) => (name === 'viewers' ? undefined : value);
   const seen = new Set(JSON.stringify(stored.lives, withoutViewers).match(/un?_\d+/g));
+  const watching = new Set(
+    Object.values(stored.lives).flatMap(({ studio }) =>
+      Object.values(studio?.viewers ?? {}).flatMap((viewer) => (isWatching(viewer) ? viewer.user_id : [])),
+    ),
+  );
   const isForgotten = ({ is_guest, unionid, real_user_id }: Person) =>
-    is_guest && !seen.has(unionid) && !seen.has(real_user_id);
+    is_guest && !seen.has(unionid) && !seen.has(real_user_id) && !watching.has(real_user_id);
   for (const person of Object.values(stored.people).filter(isForgotten)) {
     delete stored.people[person.unionid];
     for (const { studio } of Object.values(stored.lives)) delete studio?.viewers[person.real_user_id];

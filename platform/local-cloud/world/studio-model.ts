@@ -42,6 +42,8 @@ export interface Viewer {
   nickname: string;
   avatar: string;
   online: boolean;
+  /** Watches with a client; the audience of demo lives is simply there. */
+  has_client?: boolean;
 }
 
 export interface Slides {
@@ -112,7 +114,8 @@ export interface Studio {
   presences: Record<string, Presence>;
   /** Newest client of each teacher, kept after it has left. */
   clients: Record<string, string>;
-  push: { state: Flag; user_id: string; since: number };
+  /** `seen`: the server ran at this time; a little older than its end when it is started anew. */
+  push: { state: Flag; user_id: string; since: number; seen?: number };
   /** May start although another one pushes. */
   rushed_by: string;
   main_user_id: string;

@@ -11,6 +11,9 @@ export const isApplicant = ({ state, type }: Connection) =>
   state === ConnectStates.waiting && type === ConnectTypes.applied;
 export const isInvited = ({ state, type }: Connection) =>
   state === ConnectStates.waiting && type === ConnectTypes.invited;
+/** The student has been asked, or his pictures are to come: that takes no longer than its clock. */
+export const isUnderWay = (connection: Connection) =>
+  connection.state !== ConnectStates.linked && !isApplicant(connection);
 
 export const newConnection = (type: 1 | 2, mode: 1 | 2, now: number): Connection => ({
   state: ConnectStates.waiting,

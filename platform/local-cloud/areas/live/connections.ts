@@ -5,11 +5,21 @@ import { find } from '../../world/find';
 import type { Live } from '../../world/model';
 import type { Connection, Studio } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
-import { createConnectionLists, isApplicant, isInvited, newConnection, type Place } from './connection-lists';
+import {
+  createConnectionLists,
+  isApplicant,
+  isInvited,
+  isUnderWay,
+  newConnection,
+  type Place,
+} from './connection-lists';
 import { textOf, type Studios } from './studios';
 
 /** For every step of a connection. */
-export const ANSWER_WITHIN = 30 * SECOND;
+const ANSWER_WITHIN = 30 * SECOND;
+
+export const answerUntil = ({ invited_at, agreed_at, accepted_at }: Connection): number =>
+  Math.max(invited_at, agreed_at, accepted_at) + ANSWER_WITHIN;
 
 /** Students hold a place from the invitation or the acceptance on. */
 export function checkFreePlace({ stage, connections }: Studio): void {
@@ -37,13 +47,13 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     deadlines.delete(key(live, userId));
   }
 
-  function startClock(place: Place, userId: string): void {
+  function startClock(place: Place, userId: string, left = ANSWER_WITHIN): void {
     stopClock(place.live, userId);
     const expire = () => {
       delete place.studio.connections[userId];
       studios.sync(place.live, 'timeout_connect', { to_user_name: nameOf(place, userId) });
     };
-    deadlines.set(key(place.live, userId), world.later(ANSWER_WITHIN, expire));
+    deadlines.set(key(place.live, userId), world.later(left, expire));
   }
 
   function remove({ live, studio }: Place, userId: string): Connection | undefined {
@@ -57,6 +67,12 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     applicants,
     connecting,
     stageEntries,
+    /** After a restart of the server. */
+    goOn(place: Place): void {
+      for (const [userId, connection] of Object.entries(place.studio.connections)) {
+        if (isUnderWay(connection)) startClock(place, userId, answerUntil(connection) - world.now());
+      }
+    },
 
     /** What teachers do about a student's connection. */
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {

@@ -1,9 +1,9 @@
-import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
 import { MINUTE } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { dropStream } from './layouts';
+import type { Returns } from './returns';
 import { createRoomRecord } from './room-record';
 import type { Studios } from './studios';
 
@@ -15,13 +15,15 @@ export function entryRoutes(
   services: CloudServices,
   studios: Studios,
   endPart: (live: Live, studio: Studio, userId: string) => void,
+  { isConnected, isMissing }: Returns,
 ): Routes {
-  const { world, messenger, media, origin } = services;
+  const { world, origin } = services;
   const roomRecord = createRoomRecord(services, studios);
 
   return {
     '_live_client_sever/_live_client/get_teacher_online_status': (request) => {
-      const { studio, me } = studios.caller(request);
+      const { live, studio, me } = studios.caller(request);
+      if (isMissing(live, me)) return { source: [], user_is_on_state: 0 };
       return {
         source: studio.presences[me] ? ['PC'] : [],
         user_is_on_state: studio.push.state && studio.push.user_id === me ? 1 : 0,
@@ -50,10 +52,7 @@ export function entryRoutes(
       studio.presences[me] = presence;
       studio.clients[me] = client;
       world.later(PRESENCE_WITHOUT_CONNECTION, () => {
-        const isConnected =
-          media.has(PUBLIC_CLASS_APP_ID, live.room_id, me) ||
-          messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id).includes(me);
-        if (!isConnected && studio.presences[me] === presence) delete studio.presences[me];
+        if (!isConnected(live, me) && studio.presences[me] === presence) delete studio.presences[me];
       });
       return {};
     },

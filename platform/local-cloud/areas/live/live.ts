@@ -15,6 +15,7 @@ import { dropStream } from './layouts';
 import { libraryRoutes } from './library';
 import { announcedLiveRoutes } from './announced-lives';
 import { createPush } from './push';
+import { awaitReturns } from './returns';
 import { signInRoutes } from './sign-in';
 import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
@@ -48,11 +49,13 @@ export const live: AreaFactory = (services) => {
     studios.sync(live, 'updateOnlineList');
   }
 
+  const returns = awaitReturns(services, { endPart, viewers, connections });
+
   /** Viewers still get the pictures of a teacher who has lost only the messages. */
   function followGone(appId: string, roomId: string, userId: string): void {
     const live = Object.values(world.data.lives).find(({ room_id }) => room_id === roomId);
     if (appId !== PUBLIC_CLASS_APP_ID || !live?.studio) return;
-    if (media.has(appId, roomId, userId) || messenger.onlineUsers(appId, roomId).includes(userId)) return;
+    if (returns.isConnected(live, userId)) return;
     endPart(live, live.studio, userId);
     void world.changed();
   }
@@ -61,7 +64,7 @@ export const live: AreaFactory = (services) => {
 
   return {
     routes: {
-      ...entryRoutes(services, studios, endPart),
+      ...entryRoutes(services, studios, endPart, returns),
       ...push.routes,
       ...backgroundRoutes(studios),
       ...toolPages.routes,

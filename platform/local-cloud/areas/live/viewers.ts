@@ -24,7 +24,7 @@ export type Said = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_con
 
 /** Viewers' actions in a live. */
 export function createViewers({ world, rates }: CloudServices, studios: Studios, connections: Connections) {
-  const visits = new Visits();
+  const visits = new Visits(world);
   const likeNews = new Map<string, () => void>();
 
   function tellLikes({ alive_id }: Live): void {
@@ -42,15 +42,16 @@ export function createViewers({ world, rates }: CloudServices, studios: Studios,
       return live && { live, studio: (live.studio ??= emptyStudio()) };
     },
     enter({ live, studio }: LivePlace, { real_user_id, nickname, headimgurl }: Person): void {
-      studio.viewers[real_user_id] = { user_id: real_user_id, nickname, avatar: headimgurl, online: true };
-      if (!visits.goesOn(`${live.alive_id} ${real_user_id}`)) studio.views += 1;
+      const viewer = { user_id: real_user_id, nickname, avatar: headimgurl, online: true, has_client: true };
+      studio.viewers[real_user_id] = viewer;
+      if (!visits.goesOn(`${live.group_id} ${real_user_id}`)) studio.views += 1;
     },
     leave(place: LivePlace, userId: string): void {
       connections.interrupt(place, userId);
       const viewer = place.studio.viewers[userId];
       if (!viewer) return;
       viewer.online = false;
-      visits.end(`${place.live.alive_id} ${userId}`);
+      visits.end(`${place.live.group_id} ${userId}`);
     },
     /** Keeps what a viewer has said. */
     save(place: LivePlace, { real_user_id, nickname, headimgurl }: Person, said: Said): ChatRecord {

@@ -39,7 +39,7 @@ export const createImHub: AreaFactory = (services) => {
     [PUBLIC_CLASS_APP_ID]: (message) => liveMessage(world, message),
   };
 
-  const visits = new Visits();
+  const visits = new Visits(world);
   const liveOf = (appId: string, groupId: string, userId: string) =>
     appId === PUBLIC_CLASS_APP_ID ? watchedLive(world, groupId, userId) : undefined;
 

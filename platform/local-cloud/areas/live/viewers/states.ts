@@ -1,7 +1,7 @@
 import type { ViewerState } from '../../../../viewer/wire';
 import type { CloudServices } from '../../../contract';
 import { seedGoods, sellsIn } from '../../../world/seed/goods';
-import { ANSWER_WITHIN } from '../connections';
+import { answerUntil } from '../connections';
 import { runningSignIn } from '../sign-in';
 import type { StageList } from '../stage-list';
 import type { Forms } from '../tools/forms';
@@ -57,8 +57,7 @@ export function createViewerStates(
               state: connection.state,
               type: connection.type,
               mode: connection.mode,
-              until:
-                Math.max(connection.invited_at, connection.agreed_at, connection.accepted_at) + ANSWER_WITHIN,
+              until: answerUntil(connection),
               asked_for: connection.asked_for,
             }
           : null,
