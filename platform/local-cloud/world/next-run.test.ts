@@ -3,12 +3,22 @@ import { takeUp } from './next-run';
 import { seed } from './seed/seed';
 import { emptyStudio } from './studio-model';
 
-test('nobody is on air after a start, not even in a live that this run would not have made', () => {
-  const run = (demoData: boolean) => seed({ now: 0, origin: '', demoData });
+const [BEGUN, MINUTES] = [1_000_000, 60_000];
+test.each([
+  { outage: 2, push: { state: 1, user_id: 'u_t2' }, total: 5 },
+  { outage: 30, push: { state: 0, user_id: '' }, total: 5 + 600 },
+])('a presenter goes on after $outage minutes without a server: $push.state', ({ outage, push, total }) => {
+  const run = (demoData: boolean) => seed({ now: BEGUN, origin: '', demoData });
   const stored = run(true);
-  stored.lives.live_5!.studio = { ...emptyStudio(), push: { state: 1, user_id: 'u_t2', since: 0 } };
-  const { lives } = takeUp(stored, run(false), 1000);
-  expect(lives.live_5!.studio!.push).toMatchObject({ state: 0, user_id: '' });
+  const seen = BEGUN + 10 * MINUTES;
+  Object.assign(stored.lives.live_5!, { state: 1, start_at: BEGUN, total_seconds: 5 });
+  stored.lives.live_5!.studio = {
+    ...emptyStudio(),
+    push: { state: 1, user_id: 'u_t2', since: BEGUN, seen },
+  };
+  const { live_5 } = takeUp(stored, run(false), seen + outage * MINUTES).lives;
+  expect(live_5!.studio!.push).toMatchObject(push);
+  expect(live_5!.total_seconds).toBe(total);
 });
 
 test('a stored live that is incomplete is passed over and logged, and fails no list', () => {
@@ -32,17 +42,18 @@ test('no room or group of a live or a class bears the id of another one', () => 
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('of the browsers that watched a live those are remembered that took part', () => {
+test('of the browsers that watched a live those are remembered that took part, or watch it still', () => {
   const stored = seed({ now: 0, origin: '', demoData: false });
   const studio = (stored.lives.live_1!.studio ??= emptyStudio());
-  for (const id of [901, 902]) {
+  for (const id of [901, 902, 903]) {
     const guest = { unionid: `un_${id}`, real_user_id: `u_${id}`, is_guest: 1 as const };
     stored.people[guest.unionid] = { ...Object.values(stored.people)[0]!, ...guest };
     stored.sessions[`token${id}`] = guest.unionid;
     studio.viewers[guest.real_user_id] = { user_id: `u_${id}`, nickname: '', avatar: '', online: false };
   }
   studio.muted.push('u_902');
+  Object.assign(studio.viewers.u_903!, { online: true, has_client: true });
   const { people, sessions } = takeUp(stored, seed({ now: 0, origin: '', demoData: false }), 1000);
-  expect(['un_901', 'un_902'].map((id) => id in people)).toEqual([false, true]);
-  expect(sessions).toEqual({ token902: 'un_902' });
+  expect(['un_901', 'un_902', 'un_903'].map((id) => id in people)).toEqual([false, true, true]);
+  expect(sessions).toEqual({ token902: 'un_902', token903: 'un_903' });
 });

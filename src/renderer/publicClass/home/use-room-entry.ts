@@ -1,4 +1,4 @@
-import { watchDebounced, whenever } from '@vueuse/core';
+import { refDebounced, watchDebounced, whenever } from '@vueuse/core';
 import { computed, reactive, ref, watchEffect } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
@@ -15,6 +15,8 @@ import { homeText } from './texts';
 /** The services get this long before their absence is shown. */
 const START_MS = 5000;
 const RETRY_MS = 10_000;
+/** After a restart of the server the messages are back sooner. */
+const LASTING_MS = 2000;
 
 type Status = 'init' | 'ready' | 'notReady' | 'reInit';
 
@@ -30,6 +32,8 @@ export function useRoomEntry() {
   const serviceNotReadyFlag = computed(
     () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
   );
+  const isLasting = refDebounced(serviceNotReadyFlag, LASTING_MS);
+  const isFailureShown = computed(() => serviceNotReadyFlag.value && isLasting.value);
   watchEffect(() => (useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value));
 
   endWithScope(
@@ -133,7 +137,7 @@ export function useRoomEntry() {
     }
   }
 
-  return { enter, retry, isRetrying, serviceNotReadyFlag };
+  return { enter, retry, isRetrying, isFailureShown };
 }
 
 /** Only one client of a teacher may be in the room. False: this one is not to be it. */

@@ -153,7 +153,7 @@ export class Teacher extends Person {
   help(): boolean {
     const { page } = this;
     if (!page) return false;
-    const isOutside = page.home.serviceNotReadyFlag.value;
+    const isOutside = page.home.isFailureShown.value;
     if (isOutside) {
       this.tell('tries again to enter');
       void page.home.retry();
