@@ -33,6 +33,8 @@ export const EVERYBODY = '';
 export interface LatestOrder {
   flag: Flag;
   at: number;
+  /** Counts up: when a connection is back, orders that have waited for it come in the same moment. */
+  number: number;
   isOwn: boolean;
 }
 
@@ -63,6 +65,7 @@ function changesOf({ type, data }: Order): [userId: string, Changes][] {
 /** The latest message about each member's places and rights, by any sender. */
 export class LatestOrders {
   private readonly orders = new Map<string, LatestOrder>();
+  private count = 0;
 
   constructor({ quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>) {
     for (const kind of KINDS) {
@@ -73,9 +76,10 @@ export class LatestOrders {
   }
 
   private note(order: Order, isOwn: boolean): void {
+    const number = ++this.count;
     for (const [userId, changes] of changesOf(order)) {
       for (const [field, flag] of Object.entries(changes)) {
-        this.orders.set(`${field} ${userId}`, { flag, at: steadyNow(), isOwn });
+        this.orders.set(`${field} ${userId}`, { flag, at: steadyNow(), number, isOwn });
       }
     }
   }
@@ -85,7 +89,7 @@ export class LatestOrders {
     const toAll = this.orders.get(`${field} ${EVERYBODY}`);
     if (!member) return toAll;
     const own = this.orders.get(`${field} ${member.user_id}`);
-    const isMeant = toAll && isStudentMember(member) && toAll.at > (own?.at ?? -Infinity);
+    const isMeant = toAll && isStudentMember(member) && toAll.number > (own?.number ?? 0);
     return isMeant ? toAll : own;
   }
 }
