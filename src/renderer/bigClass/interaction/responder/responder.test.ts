@@ -31,6 +31,10 @@ beforeEach(() => {
   useToolsModule().initResponder({ restart: true });
 });
 afterEach(() => vi.useRealTimers());
+const storedStates = () =>
+  (ToolService.updateToolState.mock.calls as unknown as [kind: number, state: number][]).map(
+    ([, state]) => state,
+  );
 const actions = () =>
   send.mock.calls.map(([message]) => (message as { data: { action: string } }).data.action);
 
@@ -99,9 +103,21 @@ test('a start that is refused after a silence leaves no race at the server', asy
   ToolService.updateToolState.mockRejectedValueOnce(silence).mockRejectedValueOnce(refusal);
   void teacher.startResponder();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([actions(), teacher.step.value]).toEqual([[], 'before']);
-  const states = ToolService.updateToolState.mock.calls as unknown as [kind: number, state: number][];
-  expect(states.map(([, state]) => state)).toEqual([2, 2, 1]);
+  expect([actions(), teacher.step.value]).toEqual([['restart'], 'before']);
+  expect(storedStates()).toEqual([2, 2, 1]);
+});
+
+test('a race that nobody was told of stays at the server once this client has it from there', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  send.mockResolvedValueOnce(false);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  ToolService.updateToolState.mockResolvedValueOnce({}).mockRejectedValueOnce(silence);
+  const started = teacher.startResponder();
+  await vi.advanceTimersByTimeAsync(1000);
+  useToolsModule().commit('updateResponder', { isEnd: true });
+  await vi.advanceTimersByTimeAsync(5000);
+  await started;
+  expect([storedStates(), actions(), teacher.step.value]).toEqual([[2, 1], ['start'], 'end']);
 });
 
 test('the window stays open as long as nobody has heard of its end', async () => {

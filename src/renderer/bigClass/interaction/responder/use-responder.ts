@@ -11,9 +11,11 @@ import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom
 import { findMember } from '@classroom/store/members';
 import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import { keepStored } from '../../keep-stored';
 import { tellSilence } from '../../tell-silence';
 import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';
 import { usePodiumButton } from '../use-podium-button';
@@ -58,10 +60,13 @@ export function useTeacherResponder() {
     responder.value.isEnd ? 'end' : responder.value.isStart ? 'running' : 'before',
   );
 
+  const beginPress = latestOnly();
+  let isLatestPress = () => true;
   /** One press at a time; what the server refuses is told, and can be tried again. */
   async function once(action: () => Promise<void>): Promise<void> {
     if (isBusy.value) return;
     isBusy.value = true;
+    isLatestPress = beginPress();
     try {
       await action();
     } catch (refusal) {
@@ -70,23 +75,41 @@ export function useTeacherResponder() {
       isBusy.value = false;
     }
   }
+  const store = (state: 0 | 1 | 2, token?: string) =>
+    ToolService.updateToolState(
+      Tools.RESPONDER,
+      state,
+      key(),
+      canResponseCount.value,
+      RESPONDER_SECONDS,
+      token,
+    );
+
+  /**
+   * The server has begun a race that the room was never told of; only whoever has come back since knows of it. Once
+   * this client has learned of it from the server, too, it stays.
+   */
+  async function takeBack(): Promise<void> {
+    const isLatest = isLatestPress;
+    const isWanted = () => isLatest() && responder.value.isOpen && step.value === 'before';
+    if (!(await keepStored(() => store(OPEN), { isWanted }))) return;
+    const data = { action: 'restart', key: key() } as const;
+    void tellRoom(services, { type: Kinds.SHOW_RESPONDER_MSG, data }, isWanted);
+  }
+
   /** Nobody else has heard of it yet, so without an answer it can be said again. */
   async function setState(state: 0 | 1 | 2, token?: string): Promise<void> {
-    const count = canResponseCount.value;
-    const store = (next: 0 | 1 | 2) =>
-      ToolService.updateToolState(Tools.RESPONDER, next, key(), count, RESPONDER_SECONDS, token);
     let hasStarted = false;
     const onSilence = (failure: unknown) => {
       hasStarted = state === IN_USE;
       tellSilence(failure);
     };
     try {
-      const send = () => store(state);
+      const send = () => store(state, token);
       await carryOut(send, send, onSilence);
     } catch (refusal) {
-      // The first try may have begun a race of which nobody hears.
-      const isWanted = () => responder.value.isOpen && step.value === 'before' && !isBusy.value;
-      if (hasStarted) void keepStored(() => store(OPEN), { isWanted });
+      // The first try may have reached the server.
+      if (hasStarted) void takeBack();
       throw refusal;
     }
   }
@@ -104,7 +127,7 @@ export function useTeacherResponder() {
       await setState(IN_USE);
       const data = { action: 'start', key: key(), userId: ownId() } as const;
       if (!(await tell({ type: Kinds.SHOW_RESPONDER_MSG, data }))) {
-        await setState(OPEN);
+        await takeBack();
         throw new Error(interactionText('notTold'));
       }
       tools.commit('setToolUsedKey', { key: Tools.RESPONDER, value: ownId() });
