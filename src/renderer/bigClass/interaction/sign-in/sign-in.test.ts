@@ -55,6 +55,15 @@ test('a sign-in begins only when the class has heard of it, and the class hears 
   expect(send.mock.calls.map(([{ data }]) => data.action)).toEqual(['end', 'end']);
 });
 
+test('a sign-in of which the class was not told ends for those who came back into it', async () => {
+  const teacher = room.enter(useTeacherSignIn);
+  teacher.duration.value = 30_000;
+  send.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  await teacher.handleStart();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(send.mock.calls.map(([{ data }]) => data.action)).toEqual(['start', 'end', 'end']);
+});
+
 test('a sign-in whose answer is lost begins and ends all the same', async () => {
   const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;

@@ -63,8 +63,7 @@ export function useSignInOrders() {
       const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
       if (!isTold) throw new Error(t('l_startAttendanceFail'));
     } catch (failure) {
-      // Nobody knows of it, so it must not run at the server either.
-      void keepStored(() => setState(ENDED));
+      void keepStored(() => setState(ENDED)).then((isStored) => isStored && tellRetreat(newKey, token));
       throw failure;
     }
     beginTool(Tools.ATTENDANCE, ownId(), state.value.isStart, {
@@ -84,6 +83,15 @@ export function useSignInOrders() {
         });
       },
     });
+  }
+
+  /** The room was never told of the sign-in, but whoever has come back since has it from the server. */
+  function tellRetreat(ended: string, token: string): void {
+    const isOwn = () => key() === ended;
+    if (isOwn() && state.value.isStart) tools.commit('setAttendanceState', { isEnd: true });
+    const data = { action: 'end', userId: ownId(), token, autoEnd: false } as const;
+    const isWanted = () => !isBusy.value && (isOwn() || !state.value.isStart);
+    void tellRoom({ courseManage }, { type: Kinds.ATTENDANCE_MSG, data }, isWanted);
   }
 
   async function handleEnd(autoEnd: boolean): Promise<void> {
