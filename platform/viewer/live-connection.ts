@@ -12,6 +12,7 @@ import {
   type ViewerRequests,
   type ViewerState,
 } from './wire';
+import type { Unsent } from './talk/lines';
 
 const TOKEN_KEY = 'viewer';
 const RETRY_MS = 2000;
@@ -25,6 +26,8 @@ export function useLiveConnection(aliveId: string) {
   const link = ref<LinkState>('connecting');
   const now = ref(steadyNow());
   const boardListeners = new Set<(record: string) => void>();
+  /** Outlives the room, which begins anew with each session. */
+  const unsent: Unsent = new Map();
   let serverAhead = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -97,7 +100,7 @@ export function useLiveConnection(aliveId: string) {
     onScopeDispose(() => boardListeners.delete(listener));
   }
 
-  return { entry, state, link, open, ask, secondsUntil, onBoardRecord };
+  return { entry, state, link, open, ask, secondsUntil, onBoardRecord, unsent };
 }
 
 export type LiveConnection = ReturnType<typeof useLiveConnection>;

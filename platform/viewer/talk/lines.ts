@@ -20,6 +20,8 @@ interface Line {
 }
 
 export type TalkLine = Line & { state?: 'sending' | 'failed' };
+/** This viewer's messages that haven't arrived yet. */
+export type Unsent = Map<string, { line: TalkLine; record: LiveChatRecord }>;
 
 const WRITTEN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 

@@ -3,7 +3,7 @@ import { ChatKind, type LiveChatRecord, type PictureContent } from '@common/live
 import type { ImClient } from '@platform/im';
 import { t, type ViewerText } from '../texts';
 import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER, type ViewerEntry } from '../wire';
-import { lineOf, type TalkLine } from './lines';
+import { lineOf, type TalkLine, type Unsent } from './lines';
 
 /** By the status of the answer. */
 const PICTURE_PROBLEMS: Record<number, ViewerText> = { 400: 'badPicture', 429: 'tooManyPictures' };
@@ -14,8 +14,11 @@ const newId = () => crypto.randomUUID().replaceAll('-', '');
 export function createSending(
   client: ImClient,
   { account, viewer, token }: ViewerEntry,
+  unsent: Unsent,
   add: (line: TalkLine) => void,
 ) {
+  for (const { line } of unsent.values()) add(line);
+
   async function send(content_type: number, msg_content: unknown, type: 0 | 1): Promise<void> {
     const record: LiveChatRecord = {
       msg_content,
@@ -47,9 +50,9 @@ export function createSending(
     await deliver(line, record);
   }
 
-  const unsent = new Map<string, LiveChatRecord>();
   async function deliver(line: TalkLine, record: LiveChatRecord): Promise<void> {
     line.state = 'sending';
+    unsent.set(line.id, { line, record });
     try {
       const message = client.createTextMessage({
         to: account.group_id,
@@ -59,7 +62,6 @@ export function createSending(
       await client.sendMessage(message);
     } catch {
       line.state = 'failed';
-      unsent.set(line.id, record);
       return;
     }
     unsent.delete(line.id);
@@ -80,8 +82,8 @@ export function createSending(
       await send(ChatKind.picture, [{ DownUrl }, { DownUrl }, { DownUrl }] satisfies PictureContent, 0);
     },
     sendAgain(line: TalkLine): void {
-      const record = unsent.get(line.id);
-      if (record) void deliver(line, record);
+      const waiting = unsent.get(line.id);
+      if (waiting) void deliver(waiting.line, waiting.record);
     },
   };
 }

@@ -19,7 +19,7 @@ const SECOND_LOOK_MS = 3000;
 const NEXT_LOOK_MS = 15_000;
 
 /** The discussion of a live: messages of the viewers' group, and what was said before. */
-export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
+export function useTalk({ ask, state, unsent }: LiveConnection, entry: ViewerEntry) {
   const { account, viewer } = entry;
   const lines = ref<TalkLine[]>([]);
   const client = createImClient({ SDKAppID: account.app_id, server: location.origin });
@@ -103,7 +103,7 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
     void client.logout();
   });
 
-  return { lines, ...createSending(client, entry, add) };
+  return { lines, ...createSending(client, entry, unsent, add) };
 }
 
 export type Talk = ReturnType<typeof useTalk>;
