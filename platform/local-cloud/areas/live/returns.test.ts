@@ -42,8 +42,8 @@ test('a live goes on after a restart of its server, without those who don’t co
   expect(Object.keys(studio().connections)).toEqual(['u_s1', 'u_s3']);
 
   await platform.hook('clock', { seconds: 31 });
+  await vi.waitFor(() => expect(Object.keys(studio().presences)).toEqual(['u_t1']));
   expect(await room()).toMatchObject({ push_state: 1, main_user_id: 'u_t1' });
-  expect(Object.keys(studio().presences)).toEqual(['u_t1']);
   expect(Object.keys(studio().connections)).toEqual(['u_s1']);
   expect(studio().viewers.u_s3!.online).toBe(false);
   expect(studio().views).toBe(views);
@@ -55,5 +55,5 @@ test('a presenter who doesn’t come back after a restart of the server ends his
   expect((await room()).push_state).toBe(1);
   expect(await host.get(`${HOME}/get_teacher_online_status`, LIVE)).toMatchObject({ source: [] });
   await platform.hook('clock', { seconds: 31 });
-  expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' });
+  await vi.waitFor(async () => expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' }));
 });
