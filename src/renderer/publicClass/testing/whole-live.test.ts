@@ -29,7 +29,8 @@ test.each(seeds)(
     try {
       const [host, , teacher] = live.teachers as [Teacher, Teacher, Teacher];
       for (const person of [host, teacher, ...live.viewers]) person.enter();
-      await live.time.pass(3000);
+      do await live.time.pass(3000);
+      while (!host.page!.tools());
       host.page!.tools()!.live.press();
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();
