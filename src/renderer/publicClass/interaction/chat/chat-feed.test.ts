@@ -116,6 +116,18 @@ test('after a break the missed messages come where they belong, and what was tak
   expect(asked(HISTORY)).toHaveLength(3);
 });
 
+test('what was taken back during a break soon after the entry goes, too', async () => {
+  let kept = [record('a'), record('b')];
+  open(() => ({ msgs: kept, finish: true }));
+  im.hear('txIm-enter-room');
+  await settle();
+  im.hear('tim_sdk_not_ready');
+  kept = [record('b')];
+  im.hear('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(ids()).toEqual(['b']);
+});
+
 test('a message whose answer was lost bears no mark once the server shows that it has it', async () => {
   const kept = [record('a')];
   open(pagesOf(() => kept));

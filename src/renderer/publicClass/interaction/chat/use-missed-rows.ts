@@ -16,8 +16,10 @@ const RETRY_MS = 10_000;
 export function useMissedRows(): void {
   const { quorvoTim } = usePublicClass().services;
   const chat = useChatStore();
-  /** Rows shown when the connection broke: only these can have been taken back unheard. */
+  /** Rows shown at the first break since the chat was complete: what was missed follows them. */
   let heard: ReadonlySet<string> | undefined;
+  /** Rows shown at the latest break: only these can have been taken back unheard. */
+  let shown: ReadonlySet<string> = new Set();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const rowIds = () => new Set(chat.rows.map(({ id }) => id));
 
@@ -46,7 +48,7 @@ export function useMissedRows(): void {
       const current = timer;
       const isKept = pause > 0;
       try {
-        await load(before, isKept ? before : new Set());
+        await load(before, isKept ? shown : new Set());
         if (timer !== current) return;
         heard = undefined;
         look(before, later);
@@ -60,11 +62,13 @@ export function useMissedRows(): void {
     quorvoTim.on('tim_sdk_not_ready', () => {
       clearTimeout(timer);
       timer = undefined;
-      heard ??= rowIds();
+      shown = rowIds();
+      heard ??= shown;
     }),
     quorvoTim.on('txIm-enter-room', () => {
       const pauses = heard ? AFTER_BREAK_MS : AFTER_ENTRY_MS;
-      look((heard ??= rowIds()), pauses);
+      if (!heard) shown = rowIds();
+      look((heard ??= shown), pauses);
     }),
   ];
   onScopeDispose(() => {
