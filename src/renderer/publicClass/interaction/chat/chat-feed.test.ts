@@ -128,6 +128,15 @@ test('what was taken back during a break soon after the entry goes, too', async 
   expect(ids()).toEqual(['b']);
 });
 
+test('a message that becomes a question while the history is on its way stays one', async () => {
+  open(pagesOf(() => [record('a')]));
+  await settle();
+  im.hear('txIm-enter-room');
+  im.hear('update_msg_type', { comment_id: 'a', type: 1 });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(useChatStore().rows.map(({ type }) => type)).toEqual([1]);
+});
+
 test('a message whose answer was lost bears no mark once the server shows that it has it', async () => {
   const kept = [record('a')];
   open(pagesOf(() => kept));

@@ -122,7 +122,8 @@ export const useChatStore = defineStore('liveChat', () => {
         for (const row of stored) {
           const known = find(row.id);
           if (known) {
-            known.type = row.type;
+            // An older answer may know it as no question yet; none becomes a plain message again.
+            known.type = Math.max(known.type, row.type);
             // Only the answer was lost.
             if (known.state) settle(known, row);
             place = list.findIndex(({ id }) => id === row.id);
