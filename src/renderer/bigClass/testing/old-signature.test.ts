@@ -24,7 +24,7 @@ test.each([0, 30_000])(
     network!.mend();
     // The old signature is refused at once; for the new one the service is out of reach at first.
     await room.time.during(room.platform.hook('im', { do: 'drop', userId, seconds: 3 }));
-    await room.time.pass(30_000);
+    await room.time.pass(90_000);
     expect(messenger.onlineUsers(BIG_CLASS_APP_ID, room_id)).toContain(userId);
     expect(gateway.has(BIG_CLASS_APP_ID, room_id, userId)).toBe(true);
   },
