@@ -30,13 +30,15 @@ test('an answer that comes late does not bring back what a later one has changed
   const answers: ((answer: object) => void)[] = [];
   setPageStage({ 'lesson.flush': () => new Promise<object>((resolve) => answers.push(resolve)) });
   setActivePinia(createPinia());
-  const user = new UserService(new LessonDataService());
+  const lesson = new LessonDataService();
+  const user = new UserService(lesson);
   const [earlier, later] = [user.reloadEntryInfo(), user.reloadEntryInfo()];
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[1]!({ self: { stop_time: '11:10' } });
   await later;
   answers[0]!({ self: { stop_time: '10:40' } });
   expect((await earlier).self.stop_time).toBe('11:10');
+  expect(lesson.getLessonData('stopTime')).toEqual({ stopTime: '11:10' });
 });
 
 const listOf = (name: string) =>

@@ -108,10 +108,8 @@ export class UserService {
 
     LocalStore.setData({ selfUserInfo: { user_id: self.user_id, role: self.role } });
     bigClassIpc.saveRealUserId(self.real_user_id);
-    const { global_forbid_microphone, global_forbid_board, stop_time } = self;
+    const { global_forbid_microphone, global_forbid_board } = self;
     this.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
-    // The lesson's own record may be older than a change of its end.
-    if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
 
     const state = self.lesson_state;
     if (state === LessonStates.IN_CLASS || state === LessonStates.AFTER_CLASS) {
@@ -143,7 +141,12 @@ export class UserService {
   private async askClass(path: string): Promise<EntryAnswer> {
     const question = ++this.questions;
     const answer = await postForLesson<EntryAnswer>(path, { terminal_type: terminalType() });
-    if (!this.latest || question > this.latest.question) this.latest = { question, answer };
+    if (!this.latest || question > this.latest.question) {
+      this.latest = { question, answer };
+      // At once: whoever asked may still wait for other answers, and the class be prolonged meanwhile.
+      const { stop_time } = answer.self;
+      if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
+    }
     return this.latest.answer;
   }
 

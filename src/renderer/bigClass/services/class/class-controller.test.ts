@@ -61,7 +61,10 @@ function createController(quorvoMsg = new Messages()) {
     user: {
       isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
-      reloadEntryInfo: async () => ({ self: entry }),
+      reloadEntryInfo: async () => {
+        stopTime = entry.stop_time ?? stopTime;
+        return { self: entry };
+      },
       getUserInfo: getUserInfoByKey,
       getOperateAuthUserList: async () => true,
     },

@@ -277,15 +277,12 @@ export class ClassController extends ClassData<ClassEvents> {
   /** Somebody may have prolonged the class, or several at the same moment. */
   async readEnd(): Promise<string> {
     const { self } = await insist(() => this.services.user.reloadEntryInfo());
-    if (self.stop_time) this.lesson.changeLocalLessonData({ stop_time: self.stop_time });
     return self.stop_time;
   }
 
   private async hasLaterEnd(before: string): Promise<boolean> {
     const { self } = await this.services.user.reloadEntryInfo();
-    const isLater = Date.parse(self.stop_time) > Date.parse(before);
-    if (isLater) this.lesson.changeLocalLessonData({ stop_time: self.stop_time });
-    return isLater;
+    return Date.parse(self.stop_time) > Date.parse(before);
   }
 
   private async findLaterEnd(before: string): Promise<true | undefined> {

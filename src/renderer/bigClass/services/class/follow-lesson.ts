@@ -3,14 +3,12 @@ import { usePersonalInfoModule, useRootStore, type OwnRecord } from '@classroom/
 import { LessonStates } from '@foundation/constants';
 import type { ClassServices } from './class-data';
 
-type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim' | 'lesson'>;
+type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim'>;
 
 /** Passes on what the server knows of the class's state and this client could not hear: a begin, an end, a refused begin. */
-export function followLesson({ quorvoMsg, quorvoTim, lesson }: Services, own: OwnRecord): void {
-  const { lesson_state: state, stop_time, current_time, actual_start_time } = own;
+export function followLesson({ quorvoMsg, quorvoTim }: Services, own: OwnRecord): void {
+  const { lesson_state: state, current_time, actual_start_time } = own;
   const root = useRootStore();
-  // Somebody may have prolonged the class.
-  if (stop_time) lesson.changeLocalLessonData({ stop_time });
   if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
   if (state === LessonStates.IN_CLASS) {
     usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });
