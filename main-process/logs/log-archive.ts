@@ -1,8 +1,8 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { LOGS_KEPT_DAYS } from '@common/log-days';
 import { dateStamp } from './logger';
 
-const LONGEST_SPAN_DAYS = 30;
 const USUAL_SPAN_DAYS = 7;
 /** The daily file in use carries this date, however long the client runs. */
 const STARTED = new Date();
@@ -21,8 +21,8 @@ export function readLogSpan(timeStamp: unknown, day: unknown = USUAL_SPAN_DAYS):
   if (!/^\d+$/.test(String(timeStamp)) || Number.isNaN(new Date(time).getTime())) {
     throw new Error(`Log archive: ${timeStamp} is no time stamp`);
   }
-  if (!Number.isInteger(days) || days < 0 || days > LONGEST_SPAN_DAYS) {
-    throw new Error(`Log archive: ${day} is no number of days from 0 to ${LONGEST_SPAN_DAYS}`);
+  if (!Number.isInteger(days) || days < 0 || days > LOGS_KEPT_DAYS) {
+    throw new Error(`Log archive: ${day} is no number of days from 0 to ${LOGS_KEPT_DAYS}`);
   }
   return { timeStamp: time, days };
 }
@@ -46,7 +46,7 @@ async function namesIn(folder: string): Promise<string[]> {
 
 /** Daily files that no report can ask for any more. */
 export async function deleteOldLogs(folder: string, now = Date.now()): Promise<void> {
-  const oldest = datesOf({ timeStamp: now, days: LONGEST_SPAN_DAYS }).at(-1)!;
+  const oldest = datesOf({ timeStamp: now, days: LOGS_KEPT_DAYS }).at(-1)!;
   const isOld = (name: string) => (/^quorvoLog_(\d{8})\.log$/.exec(name)?.[1] ?? oldest) < oldest;
   await Promise.all((await namesIn(folder)).filter(isOld).map((name) => rm(join(folder, name))));
 }

@@ -65,31 +65,42 @@ test('teachers see the guide until they close it, and the drive knows about thei
   });
 });
 
-test('logs of unfinished reports are collected again, and a report that got them is done', async () => {
-  const waiting = [
-    { id: '7', timeStamp: 1, originType: 1 },
-    { id: '8', timeStamp: 2, originType: 0 },
-  ];
+test('unfinished reports get their logs one after another; those that the server refuses wait unpacked', async () => {
+  const DAY_MS = 86_400_000;
+  const report = (id: string, ageDays: number) => ({
+    id,
+    timeStamp: Date.now() - ageDays * DAY_MS,
+    originType: 1,
+  });
+  const [others, tooOld, first, second] = [report('6', 2), report('7', 31), report('8', 2), report('9', 1)];
   const { enter, services, shell, asked } = startEntrance(
     {
       'user.get_feedback': ({ id }) => {
-        if (id === '8') throw refusal(404);
+        if (id === others.id) throw refusal(404);
         return [{ content: '{"report_text":["No sound"],"log_file":""}' }];
       },
     },
-    { unUploadedLogsReports: waiting },
+    { unUploadedLogsReports: [others, tooOld, first, second] },
   );
-  vi.spyOn(services.courseWareService, 'uploadFile').mockImplementation(async (file, { success }) =>
-    success(`http://files/${file.md5}`),
-  );
-  enter(() => useLogUpload(() => 0));
-  expect(shell.sent.filter(({ channel }) => channel === 'reportXLog')).toHaveLength(2);
-
-  shell.receive('readFileDone', [{ data: new Uint8Array(), id: '7', originType: 1 }]);
-  for (const { id, originType } of waiting)
+  const upload = vi.spyOn(services.courseWareService, 'uploadFile').mockResolvedValue();
+  const packed = () => shell.sent.flatMap(({ channel, values }) => (channel === 'reportXLog' ? values : []));
+  const answer = ({ id, originType }: typeof first) =>
     shell.receive('readFileDone', [{ data: new Uint8Array([1]), id, originType }]);
-  await vi.waitFor(() => expect(shell.settings.unUploadedLogsReports).toEqual([waiting[1]]));
+
+  enter(() => useLogUpload(() => 0));
+  await vi.waitFor(() => expect(packed()).toEqual([first]));
+  answer(first);
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledOnce());
+  expect(packed()).toEqual([first]);
+  const [file, { success }] = upload.mock.lastCall!;
+  success(`http://files/${file.md5}`);
+  await vi.waitFor(() => expect(packed()).toEqual([first, second]));
+  answer(second);
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(2));
+  upload.mock.lastCall![1].error(new Error('The line broke'), false);
+
+  expect(shell.settings.unUploadedLogsReports).toEqual([others, second]);
   expect(asked('user.feedback_update')).toMatchObject([
-    { id: '7', origin_type: '1', content: expect.stringMatching(/No sound.*http:\/\/files\/[\da-f]{32}/) },
+    { id: '8', origin_type: '1', content: expect.stringMatching(/No sound.*http:\/\/files\/[\da-f]{32}/) },
   ]);
 });

@@ -1,4 +1,6 @@
 import { onMounted, onScopeDispose } from 'vue';
+import { LOGS_KEPT_DAYS } from '@common/log-days';
+import type { SettingsRecord } from '@common/settings';
 import { LocalStore } from '@foundation/settings';
 import { useReportLog, type ReportContent, type ReportOrigin } from '@foundation/ui/feedback';
 import { fileMd5 } from '@foundation/utilities';
@@ -7,10 +9,15 @@ import { useEntranceStore } from '../store';
 
 const ARCHIVE_NAME = 'Log.zip';
 const BIG_CLASS_ORIGIN = 1;
+const LOGS_KEPT_MS = LOGS_KEPT_DAYS * 86_400_000;
+/** An archive that could not be packed never comes. */
+const LONGEST_PACKING_MS = 60_000;
 const CLASS_OVER_REPORT = {
   report_file: { image_list: [], video_list: [] },
   report_text: ['课程结束自动上报'],
 } as const;
+
+type WaitingReport = NonNullable<SettingsRecord['unUploadedLogsReports']>[number];
 
 /**
  * The main process packs the client's logs when a report asks for them; the course home uploads the
@@ -21,13 +28,14 @@ export function useLogUpload(getOriginType: () => ReportOrigin) {
   const store = useEntranceStore();
   const { sendReportLog } = useReportLog((...report) => services.user.errorReport(...report));
 
-  async function uploadLog(data: Uint8Array | undefined, onStored: (address: string) => Promise<unknown>) {
+  /** Gives the archive's address. */
+  async function uploadLog(data: Uint8Array | undefined): Promise<string> {
     if (!data?.length) throw new Error('There are no logs to upload');
     const file = new File([new Uint8Array(data)], ARCHIVE_NAME);
     const named = Object.assign(file, { md5: await fileMd5(file) });
-    await services.courseWareService.uploadFile(named, {
-      success: (address) => void onStored(address).catch(logFailure),
-      error: logFailure,
+    return new Promise((success, reject) => {
+      const error = (reason: unknown, isRepeated: boolean) => isRepeated || reject(reason);
+      services.courseWareService.uploadFile(named, { success, error }).catch(reject);
     });
   }
 
@@ -38,22 +46,35 @@ export function useLogUpload(getOriginType: () => ReportOrigin) {
     if (!report) throw new Error(`There is no report ${id}`);
     const content: ReportContent = { ...JSON.parse(report.content), log_file: address };
     await services.user.errorReportUpdate(id, originType, JSON.stringify(content));
-    const waiting = LocalStore.getSingleData('unUploadedLogsReports') ?? [];
-    LocalStore.setData({ unUploadedLogsReports: waiting.filter((entry) => entry.id !== id) });
+    keepWaiting((entry) => entry.id !== id);
   }
 
+  const waitingReports = () => LocalStore.getSingleData('unUploadedLogsReports') ?? [];
+
+  function keepWaiting(isKept: (entry: WaitingReport) => boolean): void {
+    const waiting = waitingReports();
+    const kept = waiting.filter(isKept);
+    if (kept.length < waiting.length) LocalStore.setData({ unUploadedLogsReports: kept });
+  }
+
+  /** Report id → who waits for the end of its upload. */
+  const uploads = new Map<string, (upload: Promise<void>) => void>();
   onScopeDispose(
-    ipc.registerIpcEvent('readFileDone', ({ data, id, originType = 0 }) => {
-      const attach = async (address: string) => id && attachTo(id, originType as ReportOrigin, address);
-      uploadLog(data, attach).catch(logFailure);
+    ipc.registerIpcEvent('readFileDone', ({ data, id = '', originType = 0 }) => {
+      const upload = uploadLog(data)
+        .then((address) => (id ? attachTo(id, originType as ReportOrigin, address) : undefined))
+        .catch(logFailure);
+      uploads.get(id)?.(upload);
     }),
   );
   onScopeDispose(
     ipc.registerIpcEvent('autoReadFileDone', ({ data, userId }) => {
-      uploadLog(data, async (address) => {
-        const content = JSON.stringify({ ...CLASS_OVER_REPORT, log_file: address });
-        await services.user.autoErrorReport(content, userId, BIG_CLASS_ORIGIN);
-      }).catch(logFailure);
+      uploadLog(data)
+        .then((address) => {
+          const content = JSON.stringify({ ...CLASS_OVER_REPORT, log_file: address });
+          return services.user.autoErrorReport(content, userId, BIG_CLASS_ORIGIN);
+        })
+        .catch(logFailure);
     }),
   );
   onScopeDispose(
@@ -61,8 +82,27 @@ export function useLogUpload(getOriginType: () => ReportOrigin) {
       sendReportLog(undefined, store.userInfo.unionid ?? '', getOriginType()).catch(logFailure);
     }),
   );
-  onMounted(() => {
-    for (const { timeStamp, id, originType } of LocalStore.getSingleData('unUploadedLogsReports') ?? [])
-      ipc.reportXLog({ timeStamp, id, originType });
-  });
+
+  /** The server refuses another teacher's report: that one waits for his login. */
+  async function isOwn(id: string): Promise<boolean> {
+    const found = await services.user.getErrorReport(id).catch(() => []);
+    return found.length > 0;
+  }
+
+  let isHere = true;
+  onScopeDispose(() => (isHere = false));
+  async function finishReports(): Promise<void> {
+    keepWaiting(({ timeStamp }) => timeStamp > Date.now() - LOGS_KEPT_MS);
+    for (const { timeStamp, id, originType } of waitingReports()) {
+      const isWanted = await isOwn(id);
+      if (!isHere) return;
+      if (!isWanted) continue;
+      await new Promise<void>((resolve) => {
+        uploads.set(id, resolve);
+        setTimeout(resolve, LONGEST_PACKING_MS);
+        ipc.reportXLog({ timeStamp, id, originType });
+      });
+    }
+  }
+  onMounted(() => void finishReports().catch(logFailure));
 }
