@@ -175,6 +175,17 @@ test('a class that is no longer maximised fits a small screen', async () => {
   expect(room.getBounds()).toMatchObject({ width: 1208, height: 679 });
 });
 
+test.each([
+  ['fills a screen that is too small for it', 768, true],
+  ['has its usual size elsewhere', 1040, false],
+])('a live %s', async (_what, height, isMaximized) => {
+  const shell = await start();
+  const workArea = { x: 0, y: 0, width: 1920, height };
+  vi.spyOn(shell, 'primaryDisplay').mockReturnValue({ ...shell.primaryDisplay(), workArea });
+  await shell.message('entrance', 'createPublicClass', 'entrance');
+  expect(shell.window('publicClass').isMaximized()).toBe(isMaximized);
+});
+
 test('a class that ends while it opens leaves the entrance in sight', async () => {
   const shell = await start();
   const openWindow = shell.openWindow.bind(shell);

@@ -86,9 +86,11 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
     window.on('leave-full-screen', () => later(window, 'fullScreen', false));
   }
   reportStatus(window, ['restore', 'minimize', 'show', 'hide']);
-  const { minWidth = 0, minHeight = 0 } = PAGES.publicClass.windowConfig;
-  client.follow(client.windows.resize('publicClass', 'normal'));
-  client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight(window) }));
+  const { publicClass: usual, publicClassLeast: least } = WINDOW_SIZES;
+  const room = roomOnScreen(client, window);
+  const isFitting = usual.width <= room.width && usual.height <= room.height;
+  client.follow(isFitting ? client.windows.resize('publicClass', 'normal') : window.maximize());
+  client.follow(window.setMinimumSize({ width: least.width, height: least.height + frameHeight(window) }));
   keepRatio(client, window, (before, resized) =>
     resizePublicClass(before, resized, roomOnScreen(client, window)),
   );

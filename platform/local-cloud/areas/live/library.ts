@@ -53,7 +53,12 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
     const [address, name] = [textOf(fields.file_url), textOf(fields.file_name)];
     const created_at = timeText(world.now());
     if (purpose === PICTURE) {
-      const picture = { pic_url: address, pic_url_compressed: address, send_status: 0 };
+      const picture = {
+        pic_url: address,
+        pic_url_compressed: address,
+        file_name: name,
+        send_status: 0,
+      };
       const { id } = add(caller, PICTURE, picture, address);
       return { server_id: id, pic_url_compressed: address, created_at };
     }

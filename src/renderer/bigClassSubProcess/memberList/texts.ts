@@ -8,6 +8,8 @@ export const memberText = ownTexts({
   handIsUp: { zh: '举手中', en: 'Hand is up' },
   nobody: { zh: '还没有成员进入教室', en: 'Nobody is in the classroom yet' },
   lessOften: { zh: '缩短时间', en: 'Less time' },
+  inTurn: { zh: '学员轮流上台，每人一段时间', en: 'Students are on stage in turn, for a while each' },
+  secondsPerTurn: { zh: '每次上台的秒数', en: 'Seconds per turn' },
   moreOften: { zh: '延长时间', en: 'More time' },
 
   isOffPodium: { zh: '上台后可用', en: 'Only on stage' },

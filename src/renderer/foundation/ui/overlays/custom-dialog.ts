@@ -12,6 +12,8 @@ export interface CustomDialogProps {
   width?: number;
   /** Text of a question. */
   message?: string;
+  /** Address of the picture that a question is about. */
+  picture?: string;
   /** A question: message, buttons and an answer. */
   isConfirm?: boolean;
   /** Title and message at the left, buttons at the right, instead of all centred. */

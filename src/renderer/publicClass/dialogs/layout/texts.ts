@@ -30,5 +30,9 @@ export const layoutText = ownTexts({
   position3: { zh: '右上角', en: 'Top right' },
   position4: { zh: '画面左侧', en: 'Beside, at the left' },
   position5: { zh: '画面右侧', en: 'Beside, at the right' },
+  fixed: {
+    zh: '台上有多人时，画面布局固定如下',
+    en: 'With several people on stage the layout is fixed',
+  },
   cameraSize: { zh: '窗口大小', en: 'Size' },
 });

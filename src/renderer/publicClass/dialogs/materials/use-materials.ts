@@ -100,7 +100,8 @@ export function useMaterials(kind: MaterialKind) {
 
   async function remove(material: Material): Promise<void> {
     const { id, name: message } = material;
-    if (!(await isConfirmed({ title: t('l_deleteMaterial'), message, type: 'error' }))) return;
+    const picture = message ? '' : material.picture || material.address;
+    if (!(await isConfirmed({ title: t('l_deleteMaterial'), message, picture, type: 'error' }))) return;
     const isGone = async () => {
       const listed = await listedMaterials(kind, ownLive().alive_id);
       return listed.every((record) => materialOf(kind, record)?.id !== id) || undefined;

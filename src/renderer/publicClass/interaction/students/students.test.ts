@@ -131,4 +131,10 @@ test('a new applicant is news for 8 s, and stays while the pointer is on him', (
   point(false);
   vi.advanceTimersByTime(2000);
   expect(applicant.value).toBeUndefined();
+
+  // The open list has him already.
+  useMeetingListModule().toggleShowMeetingList();
+  apply('c');
+  expect(applicant.value).toBeUndefined();
+  useMeetingListModule().toggleShowMeetingList();
 });

@@ -5,10 +5,11 @@ import type { LiveApplicant } from '@common/live-messages';
 import { numbersOf } from '@common/wire-numbers';
 import { APPLICANT_LEAVES_MS, APPLICANT_SHOWN_MS } from '../../constants/times';
 import { usePublicClass } from '../../page';
+import { useMeetingListModule } from '../../store';
 
 const readApplicant = numbersOf<LiveApplicant>('connect_mode');
 
-/** The newest applicant, shown for a while; never taken away under the pointer. */
+/** The newest applicant, shown for a while unless the open list has him; never taken away under the pointer. */
 export function useNewestApplicant() {
   const { quorvoTim } = usePublicClass().services;
   const applicant = ref<LiveApplicant>();
@@ -41,7 +42,7 @@ export function useNewestApplicant() {
   endWithScope(
     quorvoTim.on('apply_connect', (list) => {
       const newest = Array.isArray(list) ? list[0] : undefined;
-      if (!newest?.from_user_id) return;
+      if (!newest?.from_user_id || useMeetingListModule().showMeetingList) return;
       const from_user_name = newest.from_user_name || newest.from_user_id;
       applicant.value = { ...readApplicant(newest), from_user_name };
       isOver = false;

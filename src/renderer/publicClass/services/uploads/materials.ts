@@ -63,7 +63,7 @@ function describe({ kind, id, name, megabytes, type, address, picture, seconds, 
       return { file_id: id, file_type: type, created_at, ...file };
     case 'image': {
       const content = { pic_url: address, pic_url_compressed: picture, server_id: id, unique_id: '' };
-      return { content };
+      return { content: { ...content, file_name: name } };
     }
     case 'audio': {
       const song = { song_name: name, singer_name: '来自本地上传' };

@@ -65,7 +65,7 @@ test.each([
   ['when it is back', 'onConnectionRecovery'],
   ['when another computer has taken the live over', 'on-exit-room'],
 ] as const)('a lost connection is asked about after 10 seconds, and no more %s', async (_when, end) => {
-  enter(useNetwork);
+  const { hasLeft } = enter(useNetwork);
   const questions = () => document.querySelectorAll('.live-network').length;
   live.av.emit('onConnectionLost');
   await vi.advanceTimersByTimeAsync(9000);
@@ -74,7 +74,11 @@ test.each([
   expect(questions()).toBe(1);
   live.av.emit(end, 0 as never);
   await vi.advanceTimersByTimeAsync(1000);
-  expect([useStatusBarModule().online, questions()]).toEqual([true, 0]);
+  expect([useStatusBarModule().online, questions(), hasLeft.value]).toEqual([
+    true,
+    0,
+    end === 'on-exit-room',
+  ]);
 });
 
 test.each([

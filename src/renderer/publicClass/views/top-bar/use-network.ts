@@ -46,6 +46,8 @@ export function useNetwork() {
   const isOnline = useOnline();
   /** The machine can be online and the room out of reach. */
   const isConnected = ref(true);
+  /** On purpose: then the network has nothing to say any more. */
+  const hasLeft = ref(false);
   const quality = ref<number>(NetworkQuality.Unknown);
   const figures = reactive({ loss: 0, systemCpu: 0, speed: 0 });
   let latest: EngineStatistics | undefined;
@@ -59,6 +61,7 @@ export function useNetwork() {
     quorvoTrtc.on('onConnectionRecovery', () => (isConnected.value = true)),
     // A connection that was lost before is not missed any more: another computer may go on with the live.
     quorvoTrtc.on('on-exit-room', () => {
+      hasLeft.value = true;
       isConnected.value = true;
       measure(NetworkQuality.Unknown);
     }),
@@ -98,5 +101,5 @@ export function useNetwork() {
   });
 
   const grade = computed(() => GRADES[bar.online ? quality.value : NetworkQuality.Down] ?? GRADES[0]!);
-  return { figures, grade };
+  return { figures, grade, hasLeft };
 }
