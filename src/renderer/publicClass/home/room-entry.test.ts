@@ -9,10 +9,9 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('whom the server has forgotten during a break enters once more, unless he has left', async () => {
-  const run = { hasLeft: false };
   const enterRoom = vi.fn(async () => useMulTeachersModule().setOnlineUsers([teacher(OWN_ID)]));
   const stage = { refresh: async () => {}, comeBack: async () => {} };
-  const { av, enter } = openLive({ services: { room: { enterRoom }, stage, run } });
+  const { av, enter, services } = openLive({ services: { room: { enterRoom }, stage } });
   const { leave } = enter(useRoomEntry);
   const happens = async (event: 'enterRoomSuccess' | 'onConnectionRecovery') => {
     av.emit(event as 'onConnectionRecovery');
@@ -29,7 +28,7 @@ test('whom the server has forgotten during a break enters once more, unless he h
   expect(enterRoom).toHaveBeenCalledTimes(3);
 
   useMulTeachersModule().setOnlineUsers([]);
-  run.hasLeft = true;
+  Object.assign(services.run, { isOut: true });
   expect([await happens('onConnectionRecovery'), await happens('enterRoomSuccess')]).toEqual([3, 3]);
   leave();
 });

@@ -57,11 +57,11 @@ export function useRoomEntry() {
 
   /** The server lists this teacher among those who are there. */
   async function announce(): Promise<boolean> {
-    if (run.hasLeft) return false;
+    if (run.isOut) return false;
     try {
       await untilAnswered(
         () => room.enterRoom(),
-        () => !run.hasLeft,
+        () => !run.isOut,
       );
       status.trtc = 'ready';
       await services.stage.refresh();
@@ -78,9 +78,11 @@ export function useRoomEntry() {
 
   /** The server forgets whom it hasn't heard of for long. */
   async function findBack(): Promise<void> {
-    if (status.trtc !== 'ready' || run.hasLeft) return;
+    if (status.trtc !== 'ready' || run.isOut) return;
     await services.stage.refresh();
-    if (!isListed() && !(await announce())) return void toast.error(homeText('notInside'));
+    const isBack = isListed() || (await announce());
+    if (run.isOut) return;
+    if (!isBack) return void toast.error(homeText('notInside'));
     await services.stage.comeBack().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   }
 

@@ -361,6 +361,11 @@ export interface RunEvents {
 export interface RunService extends TinyEventEmitter<RunEvents> {
   /** Nothing enters the room any more. */
   readonly hasLeft: boolean;
+  /**
+   * This client doesn't count any more: its teacher has left or goes on with another one, or his live has ended
+   * without him.
+   */
+  readonly isOut: boolean;
   /** Resolves when the server has taken the live; "confirmed" follows when viewers get it. */
   start(): Promise<void>;
   takeOver(): Promise<void>;

@@ -13,6 +13,7 @@ import type {
   AvEvents,
   ImEvents,
   PresentationEvents,
+  RunEvents,
   ScreenShareEvents,
   ScreenShareState,
 } from '../services/contract';
@@ -132,6 +133,7 @@ export function openLive(options: LiveOptions = {}) {
       isInterrupting: () => false,
       showCamera: async () => {},
     }),
+    run: Object.assign(new TinyEventEmitter<RunEvents>(), { isOut: false }),
     notices: { isConfirmed: async () => true, dismissConfirm() {} },
     heat: { count() {} },
     quorvoErrorReport: { report() {} },

@@ -15,6 +15,7 @@ let im: FakeIm;
 let run: LiveRun;
 const exitRoom = vi.fn();
 const quitStage = vi.fn(async () => {});
+const stepOff = vi.fn(async () => {});
 /** What the server holds. */
 let record: Partial<RoomInfo>;
 
@@ -22,6 +23,7 @@ function open(answers: Answers = {}): void {
   record = { push_state: 1, main_teacher: 'Me', main_user_id: OWN_ID };
   exitRoom.mockClear();
   quitStage.mockClear();
+  stepOff.mockClear();
   live = openLive({
     room: { push_state: 0 },
     answers: {
@@ -30,7 +32,7 @@ function open(answers: Answers = {}): void {
       [`${LIVE}v2/room_info`]: () => record,
       ...answers,
     },
-    services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage, refresh: async () => {} } },
+    services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage, refresh: async () => {}, stepOff } },
   });
   exitRoom.mockImplementation(() => live.av.emit('on-exit-room', 0));
   im = live.im;
@@ -370,7 +372,7 @@ test.each<[string, Partial<RoomInfo>, string[]]>([
   expect(told).toEqual(expected);
 });
 
-test('a live that stopped without its teacher waits for his return as it was', async () => {
+test('a live that stopped without its teacher takes him off the air, and waits for his return as it was', async () => {
   open();
   await run.start();
   await vi.advanceTimersByTimeAsync(0);
@@ -378,6 +380,7 @@ test('a live that stopped without its teacher waits for his return as it was', a
   record.push_state = 0;
   im.hear('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
+  expect([exitRoom.mock.calls.length, stepOff.mock.calls.length, run.isOut]).toEqual([1, 1, true]);
   await run.leave();
   expect(asked('whiteboard/update_using_whiteboard', 'v2/leave_room')).toEqual([0, 1]);
   expect(LocalStore.getSingleData('hadStartLive')).toMatchObject({ aliveId: 'l_1' });

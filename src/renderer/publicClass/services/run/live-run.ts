@@ -30,7 +30,7 @@ interface Neighbours {
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on' | 'once'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly layouts: Pick<LayoutService, 'begin' | 'insist'>;
-  readonly stage: Pick<StageService, 'quit' | 'refresh'>;
+  readonly stage: Pick<StageService, 'quit' | 'refresh' | 'stepOff'>;
 }
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
@@ -60,9 +60,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     services.quorvoTim.on('tickTeacher', (notice) => this.hearTakeOver(notice));
   }
 
-  /** The teacher has left, or goes on with another client. */
-  private get isOut(): boolean {
-    return this.hasLeft || useStatusBarModule().singleTick;
+  get isOut(): boolean {
+    return this.hasLeft || this.isBrokenOff || useStatusBarModule().singleTick;
   }
 
   /* Start */
@@ -184,6 +183,9 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (!usePublicClassStore().inClass || isUndecided || this.isOut) return;
     if (!this.onAirSince) return this.takeStartBack();
     this.isBrokenOff = true;
+    usePublicClassStore().lessonState = LessonStates.AFTER_CLASS;
+    this.services.quorvoTrtc.exitRoom();
+    void this.services.stage.stepOff();
     this.emit('stopped');
   }
 
@@ -263,9 +265,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Guests of a round table, and teachers who look on, never stop the live of others. */
   private isPresenting(): boolean {
-    const { isRoundTable, isHost } = useRoomModule();
+    const { isRoundTable, isHost, isStreaming } = useRoomModule();
     if (useStatusBarModule().beenTicked) return false;
     if (isRoundTable) return isHost;
+    // A colleague may have begun since.
+    if (this.isBrokenOff) return !isStreaming;
     return usePublicClassStore().inClass || useMulTeachersModule().onStage || this.starting !== undefined;
   }
 }

@@ -127,6 +127,8 @@ export interface StageService extends TinyEventEmitter<StageEvents> {
   /** The own camera and microphone join the live, or leave it. */
   join(): Promise<void>;
   quit(): Promise<void>;
+  /** Leaves the stage for good; what this teacher shows waits for his return. */
+  stepOff(): Promise<void>;
   /** After a long break: the server may have taken this teacher off the stage. */
   comeBack(): Promise<void>;
   /** Answers him instead if he has applied, and asks whether to end it if he is linked. */

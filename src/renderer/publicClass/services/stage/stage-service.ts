@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { untilAnswered } from '@foundation/http';
+import { insist, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { limitRate } from '@foundation/utilities/rate-limits';
@@ -14,7 +14,15 @@ import {
   useStatusBarModule,
 } from '../../store';
 import { liveCommands } from '../api';
-import type { AvService, ImService, Notices, Person, StageEvents, StageService } from '../contract';
+import type {
+  AvService,
+  ImService,
+  Notices,
+  Person,
+  RunService,
+  StageEvents,
+  StageService,
+} from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { HeatReports } from '../reports/heat-reports';
 import type { LiveAnalytics } from '../reports/live-analytics';
@@ -35,6 +43,7 @@ interface Neighbours {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
   notices: Notices;
+  readonly run: Pick<RunService, 'isOut'>;
 }
 
 /** `stage`: who is on stage, who comes and who goes. The server's list decides; everything else asks for it. */
@@ -74,10 +83,12 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   }
 
   async join(): Promise<void> {
-    const { room } = this.services;
+    const { room, run } = this.services;
     const { iscameraOn, micOn } = useStatusBarModule();
-    if (useMulTeachersModule().onStage) return;
+    if (useMulTeachersModule().onStage || run.isOut) return;
     await room.userJoinLive(iscameraOn, micOn);
+    // The live may have ended while this was on its way.
+    if (run.isOut) return this.stepOff();
     this.tellOthers();
   }
 
@@ -92,6 +103,19 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
     this.belongsOnStage = false;
     this.tellOthers();
     void this.refresh();
+  }
+
+  async stepOff(): Promise<void> {
+    const { room } = this.services;
+    this.belongsOnStage = false;
+    const leave = async () => {
+      await room.refreshOnlineUsers();
+      // Another client of this teacher keeps the place.
+      const isOnStage = useMulTeachersModule().onStage && !useStatusBarModule().singleTick;
+      if (isOnStage) await room.quitLive(ownUserId());
+    };
+    await insist(leave).catch(publicClassIpc.logFailure);
+    this.tellOthers();
   }
 
   lose(): void {

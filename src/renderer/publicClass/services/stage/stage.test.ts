@@ -107,6 +107,24 @@ test('the seconds of an invited student outlive a failed look at the list', asyn
   useMeetingListModule().updateOnStageList([]);
 });
 
+test('a teacher whose live ends while he comes on stage leaves it again, and stays off', async () => {
+  const run = { isOut: false };
+  await open(HOST, {
+    [`${LIVE}v2/join_live`]() {
+      onStage.push(HOST);
+      run.isOut = true;
+    },
+    [`${LIVE}v2/quit_live`]: () => void (onStage = []),
+  });
+  Object.assign(live.services, { run });
+  onStage = [];
+  await stage.refresh();
+  await stage.join();
+  expect([asked('v2/join_live'), asked('v2/quit_live'), onStage]).toEqual([1, 1, []]);
+  await stage.join();
+  expect(asked('v2/join_live')).toBe(1);
+});
+
 test('nobody is brought onto the stage who has not asked', async () => {
   await open(GUEST);
   hear('agreeOthersJoinLive', HOST);
