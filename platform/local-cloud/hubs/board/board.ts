@@ -9,7 +9,7 @@ import { createBoardFiles } from './files';
 import { BoardHistory } from './history';
 import { BoardTestHook } from './test-hook';
 import { EarlyDrawings } from '../early-drawings';
-import { isStudentId, looksOn, mayChange, mayDraw } from '../rights/board-changes';
+import { isStudentId, looksOn, mayChange, mayDraw, mayRead } from '../rights/board-changes';
 import { mayEnter } from '../rights/may-enter';
 
 const LASER = 13;
@@ -110,7 +110,10 @@ export const createBoardHub: AreaFactory = (services) => {
     }
     const fault = await testHook.faultOf(userId);
     if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
-    sendJson(response, { ...history.read(after), now: world.now() });
+    // Records that are held back count as unread.
+    const isOpen = mayRead(world, classId, { appId, userId });
+    const answer = isOpen ? history.read(after) : { records: [], last: after };
+    sendJson(response, { ...answer, now: world.now() });
   }
 
   return {

@@ -1,8 +1,10 @@
 import { isOwnFile } from '@common/environment';
+import { readLiveTemplate, StreamKinds } from '@common/live-picture';
 import { isOwnDrawing, pictureIn, type SyncRecord } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
 import { hadRightUntilNow } from '../../world/rights';
+import type { Studio } from '../../world/studio-model';
 import type { World } from '../../world/world';
 import { studentOf } from './class-members';
 import { liveInRoom, teachesIn } from './may-enter';
@@ -22,6 +24,17 @@ export function looksOn(world: World, classId: string, { appId, userId }: BoardU
   if (appId !== PUBLIC_CLASS_APP_ID) return false;
   const live = liveInRoom(world, classId);
   return !live || !teachesIn(world, live, userId);
+}
+
+/** Whether viewers see the board now. During a preview and after a pause the layout may have it, too. */
+export const isBoardOnShow = ({ push, template }: Pick<Studio, 'push' | 'template'>): boolean =>
+  push.state === 1 && readLiveTemplate(template).appendStream === StreamKinds.board;
+
+/** What teachers prepare on the board is theirs; once it is on show, viewers get all of it, also who comes late. */
+export function mayRead(world: World, classId: string, user: BoardUser): boolean {
+  if (!looksOn(world, classId, user)) return true;
+  const studio = liveInRoom(world, classId)?.studio;
+  return studio !== undefined && isBoardOnShow(studio);
 }
 
 /** Which changes a member of a class may ever make: students of a class draw, and change nothing that others have drawn. */

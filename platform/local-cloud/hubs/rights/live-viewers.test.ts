@@ -96,23 +96,44 @@ test('a viewer is seen and heard from the agreement until the connection ends', 
   viewer.close();
 });
 
-test("a live's board shows viewers everything and takes changes from its teachers alone", async () => {
+test("a live's board takes changes from its teachers alone, and viewers read it while it is on show", async () => {
   const address = `${platform.cloud.origin}/local/board/${TEACHERS}/records`;
-  const ask = async (userId: string, records?: object[]) => {
+  const ask = async (userId: string, after = 0, records?: object[]) => {
     const headers = {
       [BOARD_HEADERS.appId]: PUBLIC_CLASS_APP_ID,
       [BOARD_HEADERS.userId]: userId,
       [BOARD_HEADERS.signature]: signOf(userId),
     };
     const post = records && { method: 'POST', body: JSON.stringify({ records }) };
-    return (await fetch(address, { headers, ...post })).json();
+    return (await fetch(`${address}?after=${after}`, { headers, ...post })).json();
   };
-  const add = (id: string) => ({
-    seq: [id, 1],
-    value: { boardId: '#DEFAULT', actions: [{ action: 101, fid: '#DEFAULT', id: `${id}#DEFAULT` }] },
-  });
-  await ask('u_t2', [add('teacher')]);
-  await ask(VIEWER, [add('viewer')]);
-  const { records } = await ask(VIEWER);
-  expect(records.map(({ seq }: any) => seq[0])).toEqual(['teacher']);
+  const add = (userId: string, id: string) => {
+    const actions = [{ action: 101, fid: '#DEFAULT', id: `${id}#DEFAULT` }];
+    return ask(userId, 0, [{ seq: [id, 1], value: { boardId: '#DEFAULT', actions } }]);
+  };
+  const seen = async (userId = VIEWER, after = 0) =>
+    (await ask(userId, after)).records.map(({ seq }: any) => seq[0]);
+  const show = (state: 0 | 1, append_stream: string) =>
+    Object.assign(platform.cloud.services.world.data.lives.live_1!.studio!, {
+      push: { state, user_id: 'u_t1', since: 0 },
+      template: { append_stream },
+    });
+
+  await act('enter');
+  await add('u_t2', 'test');
+  await add(VIEWER, 'viewer');
+  show(0, '1');
+  expect(await seen()).toEqual([]);
+  show(1, '0');
+  expect(await seen()).toEqual([]);
+  expect(await seen('u_t1')).toEqual(['test']);
+
+  show(1, '1');
+  expect(await seen()).toEqual(['test']);
+  const { last } = await ask(VIEWER);
+  show(0, '1');
+  await add('u_t2', 'answers');
+  const { last: next } = await ask(VIEWER, last);
+  show(1, '1');
+  expect(await seen(VIEWER, next)).toEqual(['answers']);
 });

@@ -178,13 +178,20 @@ test('viewers see layout, quality and sign-ins as they change', async () => {
   );
 });
 
-test('a page that the teacher turned to just before the board is shown reaches viewers with the board', async () => {
+test('a page that the teacher turned to just before the board is on show reaches viewers with the board', async () => {
   const student = await watch();
   await order('set_current_teacher');
   const send = await openTeachersGroup();
   const draw = (data: string) => send(BOARD_DATA, '', data);
-  await draw('page 2');
   await order('v2/update_template', { append_stream: 1, append_stream_id: 'board' });
+  await draw('page 2');
+  await student.ask('history');
+  expect(student.drawn).toEqual([]);
+
+  const { world } = platform.cloud.services;
+  world.data.lives.live_1!.studio!.push = { state: 1, user_id: 'u_t1', since: 0 };
+  await world.changed();
+  await vi.waitFor(() => expect(student.drawn).toEqual(['page 2']));
   await draw('line');
   await vi.waitFor(() => expect(student.drawn).toEqual(['page 2', 'line']));
 });

@@ -1,9 +1,9 @@
 import { BOARD_DATA } from '@common/live-messages';
-import { StreamKinds, readLiveTemplate } from '@common/live-picture';
 import { BOARD_EVENT, STATE_EVENT } from '../../../../viewer/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../../app-ids';
 import type { CloudServices } from '../../../contract';
 import type { Session } from '../../../hubs/signalling';
+import { isBoardOnShow } from '../../../hubs/rights/board-changes';
 import { pushToAll } from '../../../hubs/signalling-session';
 import type { Person } from '../../../world/model';
 import { atMostEvery } from '../../support/at-most-every';
@@ -78,7 +78,7 @@ export function tellViewers(
       const ownNews = changesOf(own, (session.state.known ??= new Map()));
       if (ownNews) session.push(STATE_EVENT, { now, ...(isNew && shared), ...ownNews });
     }
-    const seesBoard = readLiveTemplate(shared.template).appendStream === StreamKinds.board;
+    const seesBoard = isBoardOnShow(place.studio);
     if (seesBoard && !live.seesBoard) {
       for (const { groupId, data } of justDrawn())
         if (groupId === place.live.room_id) pushToAll(members, BOARD_EVENT, data);
@@ -107,8 +107,10 @@ export function tellViewers(
     if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMCustomElem' || payload.extension !== BOARD_DATA) return;
     const { data } = payload;
     drawn = [...justDrawn(), { groupId, data, at: Date.now() }];
-    const isWatching = ({ state: { aliveId } }: ViewerSession) =>
-      lives.get(aliveId)?.seesBoard && viewers.place(aliveId)?.live.room_id === groupId;
+    const isWatching = ({ state: { aliveId } }: ViewerSession) => {
+      const place = viewers.place(aliveId);
+      return place?.live.room_id === groupId && lives.get(aliveId)?.seesBoard && isBoardOnShow(place.studio);
+    };
     pushToAll(sessions().filter(isWatching), BOARD_EVENT, data);
   });
 }
