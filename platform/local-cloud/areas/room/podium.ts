@@ -1,11 +1,7 @@
-import { Refusal, type Fields, type Routes } from '../../contract';
+import type { Fields, Routes } from '../../contract';
 import type { Member, Room } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { PODIUM_PLACES, type Caller, type Access } from './access';
-
-const LONGEST_NAME = 32;
-/** Of a new name: with this code the client shows the refusal's own text. */
-const SHOWN_REFUSAL = 7;
 
 /** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
@@ -35,7 +31,7 @@ function putOnBoard(member: Member, fields: Fields): void {
   member.drag_data = isFree && typeof fields.drag_data === 'string' ? fields.drag_data : '';
 }
 
-/** Podium, videos on the board, rewards and names. */
+/** Podium, videos on the board and rewards. */
 export function podiumRoutes(access: Access): Routes {
   /** The teacher's place is fixed, so only students and assistants can be moved. */
   function candidate(caller: Caller, userId: string): Member {
@@ -119,34 +115,6 @@ export function podiumRoutes(access: Access): Routes {
         const { user_id: userId, reward: total } = member;
         access.notice(caller, { stateType: 'reward', userId, reward: total, changeId: id });
       }
-      return {};
-    },
-
-    'manage/qv.big_class.update_nickname_switch': (request) => {
-      const caller = access.staff(request);
-      const isOpen = request.text('switch') === '1' ? 1 : 0;
-      caller.room.global_update_nickname = isOpen;
-      access.notice(caller, { stateType: 'update_nickname_switch', global_update_nickname_switch: isOpen });
-      return {};
-    },
-
-    'manage/qv.big_class.update_nickname': (request) => {
-      const caller = access.caller(request);
-      const member = access.target(caller, request.text('lesson_user_id'));
-      const nickname = request.text('nickname').trim();
-      if (!nickname || nickname.length > LONGEST_NAME) {
-        throw new Refusal(SHOWN_REFUSAL, { zh: '昵称长度为1-32个字符', en: 'Use 1 to 32 characters' });
-      }
-      if (caller.role === 1 && !caller.room.global_update_nickname) {
-        const text = { zh: '老师暂未开放修改昵称', en: 'The teacher does not allow new names' };
-        throw new Refusal(SHOWN_REFUSAL, text);
-      }
-      member.user_name = nickname;
-      access.notice(caller, {
-        stateType: 'update_nickname',
-        lesson_user_id: member.user_id,
-        new_nickname: nickname,
-      });
       return {};
     },
   };

@@ -90,6 +90,24 @@ test('a student has a new name only while the teacher allows it', async () => {
   ]);
 });
 
+test('a student takes no name of the teaching side, however it is written, but keeps his own', async () => {
+  await get(teacher, 'manage/qv.big_class.update_nickname_switch', { switch: 1 });
+  const rename = async (user: TestUser | undefined, nickname: string) => {
+    const fields = { lesson_user_id: STUDENT, nickname };
+    const { code, msg } = await ask(user, 'manage/qv.big_class.update_nickname', fields);
+    return [code, msg.includes('老师或助教')];
+  };
+  const taken = [7, true];
+  for (const name of ['林晓雯', ' 林 晓雯', '林\u200b晓\u202e雯', '林晓雯\u3164', '陈佳'])
+    expect(await rename(student, name)).toEqual(taken);
+  expect(await rename(student, '林晓')).toEqual([0, false]);
+
+  expect(await rename(teacher, '陈佳')).toEqual([0, false]);
+  expect(await rename(student, '陈佳')).toEqual([0, false]);
+  platform.cloud.services.world.data.people.un_s1!.nickname = '林晓雯';
+  expect(await rename(student, '林晓雯')).toEqual([0, false]);
+});
+
 test('outsiders and forged tokens stay out', async () => {
   expect((await student!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(0);
   expect((await other!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(403);

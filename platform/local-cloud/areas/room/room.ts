@@ -9,6 +9,7 @@ import { createClassEnd } from './class-end';
 import { classStateRoutes } from './class-state';
 import { entryRoutes } from './entry';
 import { memberExportRoutes } from './member-export';
+import { nameRoutes } from './names';
 import { podiumRoutes } from './podium';
 import { createPresence } from './presence';
 import { questionRoutes } from './question';
@@ -32,6 +33,7 @@ export const room: AreaFactory = (services) => {
       ...classStateRoutes(services, access, classEnd),
       ...rightRoutes(services, access),
       ...podiumRoutes(access),
+      ...nameRoutes(services, access),
       ...memberExportRoutes(services, access),
       ...boardPageRoutes(access),
       ...toolRoutes(services, access),

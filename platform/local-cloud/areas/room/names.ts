@@ -1,0 +1,53 @@
+import { Refusal, type CloudServices, type Routes } from '../../contract';
+import type { Member } from '../../world/room-model';
+import { roleOf, type Access, type Caller } from './access';
+
+const LONGEST_NAME = 32;
+
+/** With this code the client shows the refusal's own text. */
+const refusal = (zh: string, en: string) => new Refusal(7, { zh, en });
+
+/** What people read: names that differ in blanks or invisible signs look the same. */
+const readable = (name: string) =>
+  name.normalize('NFKC').replace(/[\s\p{C}\p{Default_Ignorable_Code_Point}\u2800]/gu, '');
+
+/** New names of a class's members. */
+export function nameRoutes({ world }: CloudServices, access: Access): Routes {
+  /** Nobody passes for a teacher or an assistant, unless he bears the same name himself. */
+  function checkIsOwn({ room, me }: Caller, nickname: string): void {
+    if ([me.user_name, world.data.people[me.unionid]?.nickname].includes(nickname)) return;
+    const isTaken = ({ user_name }: Member) => readable(user_name) === readable(nickname);
+    if (Object.values(room.members).some((member) => roleOf(member) !== 1 && isTaken(member)))
+      throw refusal('不能使用老师或助教的名字', 'This is the name of a teacher or an assistant');
+  }
+
+  return {
+    'manage/qv.big_class.update_nickname_switch': (request) => {
+      const caller = access.staff(request);
+      const isOpen = request.text('switch') === '1' ? 1 : 0;
+      caller.room.global_update_nickname = isOpen;
+      access.notice(caller, { stateType: 'update_nickname_switch', global_update_nickname_switch: isOpen });
+      return {};
+    },
+
+    'manage/qv.big_class.update_nickname': (request) => {
+      const caller = access.caller(request);
+      const member = access.target(caller, request.text('lesson_user_id'));
+      const nickname = request.text('nickname').trim();
+      if (!nickname || nickname.length > LONGEST_NAME)
+        throw refusal('昵称长度为1-32个字符', 'Use 1 to 32 characters');
+      if (caller.role === 1) {
+        if (!caller.room.global_update_nickname)
+          throw refusal('老师暂未开放修改昵称', 'The teacher does not allow new names');
+        checkIsOwn(caller, nickname);
+      }
+      member.user_name = nickname;
+      access.notice(caller, {
+        stateType: 'update_nickname',
+        lesson_user_id: member.user_id,
+        new_nickname: nickname,
+      });
+      return {};
+    },
+  };
+}
