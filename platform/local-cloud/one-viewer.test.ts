@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
 import { FILE_HEADERS, GroupTip, IM_FILES_PATH } from '../im/wire';
-import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../viewer/wire';
+import { LONGEST_TEXT, VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../viewer/wire';
 import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
@@ -100,6 +100,10 @@ const SILENT_RECORDS: [what: string, record: object][] = [
     `forges a message of the kind ${kind}`,
     { ...chatRecord('forged'), content_type: ChatKind[kind] },
   ]),
+  [
+    'sends a message with a number that nobody can write down',
+    { ...chatRecord('odd'), comment_id: { toString: 'odd' } },
+  ],
   ['forges a notice of a red packet', { ...chatRecord('forged'), content_type: 99 }],
 ];
 
@@ -191,10 +195,28 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       await live.teacherSays('lesson');
       const forged = { src_user_id: TEACHER, src_nick_name: 'Teacher', src_msg_content: 'No exam!' };
       for (const src_comment_id of ['lesson', 'never']) {
-        await live.say({ ...chatRecord(`on-${src_comment_id}`), ...forged, src_comment_id });
+        await live.say({ ...chatRecord(`on_${src_comment_id}`), ...forged, src_comment_id });
       }
       const quotes = (await live.heard()).map(({ src_msg_content }) => src_msg_content);
       expect(quotes).toEqual(['lesson', undefined, 'lesson', undefined]);
+    },
+  ],
+  [
+    'writes more than fits on the others’ pages, in a field that the history has',
+    async (live) => {
+      const words = 'x'.repeat(5000);
+      await live.say({ ...chatRecord('long', ''), org_msg_content: words });
+      const address = JSON.stringify([{ DownUrl: `http://a/${words}` }]);
+      await live.say({ ...chatRecord('picture', address), content_type: ChatKind.picture });
+      const lengths = (await live.heard()).map((record) => [
+        String(record.msg_content).length,
+        String(record.org_msg_content ?? '').length,
+      ]);
+      const [long, picture] = [
+        [0, LONGEST_TEXT],
+        [address.length, 0],
+      ];
+      expect(lengths).toEqual([long, picture, long, picture]);
     },
   ],
   [

@@ -19,6 +19,7 @@ test('a message looks the same whether it has just come or was kept', () => {
 test.each([
   ['hidden', { ...said, is_show: 0 }],
   ['without an id', { content_type: 0, msg_content: 'x' }],
+  ['under an id that is no text', { ...said, comment_id: { toString: 'x' } } as object],
   ['a system record', { system_type: 0, system_action: 'pauseLive' } as object],
 ])('nothing is shown of a message that is %s', (_what, record) => {
   expect(lineOf(record)).toBeUndefined();

@@ -26,6 +26,8 @@ export type Unsent = Map<string, { line: TalkLine; record: LiveChatRecord }>;
 const WRITTEN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+/** Others send any value, and some can't even be written as text. */
+export const plainText = (value: unknown) => (typeof value === 'number' ? String(value) : asText(value));
 const asRecord = (value: unknown) =>
   (typeof value === 'object' && value !== null ? value : {}) as Record<string, any>;
 
@@ -38,13 +40,15 @@ function pictureOf(content: unknown): Line['picture'] {
 
 /** Undefined for what viewers don't see. */
 export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | undefined {
-  const { comment_id, content_type, src_nick_name } = record;
-  if (!comment_id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
+  const { content_type } = record;
+  const id = plainText(record.comment_id);
+  const quotedName = asText(record.src_nick_name);
+  if (!id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
   const content = record.msg_content || record.org_msg_content;
   const quoted = asText(record.src_msg_content) || asText(record.org_src_msg_content);
   const more = { ...asRecord(parsedJson(record.org_msg_content ?? content)), ...asRecord(record.more_info) };
   return {
-    id: comment_id,
+    id,
     kind: content_type,
     author: asText(record.user_id),
     name: asText(record.wx_nickname),
@@ -54,9 +58,7 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
     text: WRITTEN_KINDS.includes(content_type) ? asText(content) : '',
     picture: content_type === ChatKind.picture ? pictureOf(content) : undefined,
     more,
-    quote: src_nick_name
-      ? { name: src_nick_name, text: quoted.includes('DownUrl') ? '' : quoted }
-      : undefined,
+    quote: quotedName ? { name: quotedName, text: quoted.includes('DownUrl') ? '' : quoted } : undefined,
   };
 }
 

@@ -8,7 +8,7 @@ import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
 import { MOST_KEPT_RECORDS, type KeptRecord, type ViewerEntry } from '../wire';
 import { t } from '../texts';
-import { lineOf, withKept, type TalkLine } from './lines';
+import { lineOf, withKept, plainText, type TalkLine } from './lines';
 import { createSending } from './sending';
 
 const MOST_LINES = 300;
@@ -52,8 +52,9 @@ export function useTalk({ ask, state, unsent }: LiveConnection, entry: ViewerEnt
   const isTeaching = (sender: string) =>
     sender === ADMINISTRATOR || (state.value?.teachers.includes(sender) ?? false);
 
-  function remove({ comment_id = '' }: { comment_id?: string }, sender: string): void {
-    takenBack.add(isTeaching(sender) ? comment_id : `${comment_id} ${sender}`);
+  function remove({ comment_id }: { comment_id?: string }, sender: string): void {
+    const id = plainText(comment_id);
+    takenBack.add(isTeaching(sender) ? id : `${id} ${sender}`);
     lines.value = lines.value.filter((line) => !isTakenBack(line));
   }
   const ACTIONS: {
@@ -62,7 +63,7 @@ export function useTalk({ ask, state, unsent }: LiveConnection, entry: ViewerEnt
     deleteMineMsg: remove,
     deleteUserInfo: remove,
     updateMsgType({ comment_id, type }, sender) {
-      const line = lines.value.find(({ id }) => id === comment_id);
+      const line = lines.value.find(({ id }) => id === plainText(comment_id));
       if (line && isTeaching(sender)) line.isQuestion = Number(type) > 0;
     },
   };

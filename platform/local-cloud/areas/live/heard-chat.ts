@@ -2,6 +2,7 @@ import { BUBBLE_KINDS, ChatKind } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Fields, FieldValue } from '../../contract';
+import { isMessageId } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { addRecord, takeBack, teacherRecord } from './chat-history';
 import type { Studios } from './studios';
@@ -29,9 +30,9 @@ function contentOf({ content_type, msg_content }: Record<string, unknown>): stri
 function saidByViewer(record: Record<string, unknown>): Said | undefined {
   const { comment_id, content_type, type } = record;
   const org_msg_content = contentOf(record);
-  if (!org_msg_content || !/^\w{1,64}$/.test(String(comment_id))) return undefined;
+  if (!org_msg_content || !isMessageId(comment_id)) return undefined;
   return {
-    comment_id: String(comment_id),
+    comment_id,
     content_type: Number(content_type),
     org_msg_content,
     type: type === 1 ? 1 : 0,

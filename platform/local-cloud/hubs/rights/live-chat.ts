@@ -1,4 +1,4 @@
-import { VIEWER_KINDS } from '@common/live-messages';
+import { ChatKind, VIEWER_KINDS } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
 import type { WireMessage } from '../../../im/wire';
 import { LONGEST_TEXT } from '../../../viewer/wire';
@@ -12,6 +12,21 @@ type ChatRecord = Record<string, unknown>;
 
 /** With the addresses of a picture and a quoted message. */
 const LONGEST_VIEWER_RECORD = 10_000;
+
+/** Of a viewer's message; bubbles needn't have one. Teachers take messages back by it. */
+export const isMessageId = (value: unknown): value is string =>
+  typeof value === 'string' && /^\w{1,64}$/.test(value);
+
+const ADDRESS_KINDS: readonly unknown[] = [ChatKind.picture, ChatKind.voice];
+/** What is shown as words, live or out of the history; addresses would lead nowhere without their end. */
+const shortened = (record: ChatRecord): ChatRecord =>
+  Object.fromEntries(
+    ['msg_content', 'org_msg_content'].flatMap((name) => {
+      const text = record[name];
+      const isWritten = typeof text === 'string' && !ADDRESS_KINDS.includes(Number(record.content_type));
+      return isWritten ? [[name, text.slice(0, LONGEST_TEXT)]] : [];
+    }),
+  );
 
 const isSystemRecord = (record: ChatRecord) => 'system_type' in record || 'system_action' in record;
 
@@ -37,14 +52,15 @@ function signatureOf(world: World, live: Live, userId: string) {
 /** Viewers have the own name, no teacher's marks, and messages of their own. */
 function viewerRecord(world: World, live: Live, userId: string, record: ChatRecord): ChatRecord | undefined {
   const { switches, muted, chat } = live.studio ?? {};
-  const { comment_id, content_type, msg_content } = record;
+  const { comment_id = '', content_type } = record;
   if (switches?.forbid_talk || muted?.includes(userId)) return undefined;
   if (!VIEWER_KINDS.includes(Number(content_type)) || JSON.stringify(record).length > LONGEST_VIEWER_RECORD)
     return undefined;
+  if (comment_id !== '' && !isMessageId(comment_id)) return undefined;
   if (chat?.some((said) => said.comment_id === comment_id && said.user_id !== userId)) return undefined;
   return {
     ...withTrueQuote(chat ?? [], record),
-    ...(typeof msg_content === 'string' && { msg_content: msg_content.slice(0, LONGEST_TEXT) }),
+    ...shortened(record),
     user_id: userId,
     user_type: 0,
     user_title: '',
