@@ -21,3 +21,6 @@ export const eachOf =
     Array.isArray(list)
       ? list.filter((entry) => typeof entry === 'object' && entry !== null).map(read)
       : list;
+
+/** Servers leave an empty list out, or send null for it. */
+export const listOf = <Entry>(list: Entry[] | null | undefined): Entry[] => (Array.isArray(list) ? list : []);

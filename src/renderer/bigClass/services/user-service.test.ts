@@ -106,3 +106,21 @@ test('a server that gives no members for long is asked less often, and the user 
   vi.useRealTimers();
   expect([user.isListOutdated.value, useUsersModule().users.lu_1!.user_name]).toEqual([false, 'new']);
 });
+
+test.each([
+  ['lists of ids that the server leaves out are empty', { lu_1: { user_id: 'lu_1', role: 1 } }, true],
+  ['a list without members is a failure: nobody vanishes', null, false],
+])('%s', async (_name, user_data, isShown) => {
+  const ids = {
+    online_user_ids: null,
+    online_teacher_ids: null,
+    platform_user_ids: null,
+    board_user_ids: null,
+  };
+  setPageStage({ 'user.list': () => ({ user_data, ...ids, on_board_detail: null }) });
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  user.showUserList(listOf('Lin'), 0);
+  await expect(user.getOperateAuthUserList()).resolves.toBe(isShown);
+  expect(Object.keys(useUsersModule().users)).toEqual(['lu_1']);
+});

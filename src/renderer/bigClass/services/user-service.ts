@@ -14,7 +14,7 @@ import {
 } from '@classroom/store';
 import { findMember, type OwnRecord } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
-import { numbersOf } from '@common/wire-numbers';
+import { listOf, numbersOf } from '@common/wire-numbers';
 import {
   isOwnRoleStaff,
   isOwnRoleStudent,
@@ -193,7 +193,9 @@ export class UserService {
   getOnlineListNumber() {
     return postForLesson<{ online_user_num: number; list: string[]; online_gray?: 0 | 1 }>(
       'user/qv.big_class.user.online_num',
-    ).then(numbersOf('online_user_num'));
+    )
+      .then(numbersOf('online_user_num'))
+      .then((answer) => ({ ...answer, list: listOf(answer.list) }));
   }
 
   getStudentPlatformList() {
@@ -206,9 +208,14 @@ export class UserService {
 
   async getUserList(): Promise<UserListAnswer> {
     const list = await postForLesson<UserListAnswer>('user/qv.big_class.user.list');
+    if (!list.user_data) throw new Error('The answer has no members');
     const places = Object.entries(list.on_board_detail ?? {});
     return {
       ...list,
+      online_user_ids: listOf(list.online_user_ids),
+      online_teacher_ids: listOf(list.online_teacher_ids),
+      platform_user_ids: listOf(list.platform_user_ids),
+      board_user_ids: Object.values(list.board_user_ids ?? {}),
       on_board_detail: Object.fromEntries(places.map(([userId, place]) => [userId, readPlace(place)])),
     };
   }

@@ -58,8 +58,8 @@ export function useLiveList() {
   const { isLoading, failure, load } = useLoad(
     getPublicList,
     ({ lists, total: count }) => {
-      lives.value = withEntered(lists ?? []);
-      total.value = count || 0;
+      lives.value = withEntered(lists);
+      total.value = count;
       page.value = wanted;
     },
     () => {

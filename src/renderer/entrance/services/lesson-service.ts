@@ -1,5 +1,4 @@
 import type { LessonRecord, LiveRecord, RoleCode } from '@common/records';
-import { eachOf } from '@common/wire-numbers';
 import { failureText, LiveStreamHttp } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities';
 import type {
@@ -11,7 +10,14 @@ import type {
   OtherEndAddresses,
 } from './course-records';
 import { entranceHttp } from './entrance-http';
-import { readCourse, readCourseLessons, readDays, readLessonPage } from './read-lessons';
+import {
+  readCourse,
+  readCourseLessons,
+  readCourses,
+  readDays,
+  readLessonPage,
+  readLivePage,
+} from './read-lessons';
 
 /** Filter of lesson lists: 0 teacher, 1 student, 2 all, 3 assistant. */
 export type RoleFilter = 0 | 1 | 2 | 3;
@@ -46,7 +52,7 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
     const fields = { role_state: roleState, search, page, pagesize: pageSize };
     return entranceHttp
       .post<{ class_list: CourseRecord[] }>('class_manage/qv.big_class.class.list', fields)
-      .then((answer) => ({ ...answer, class_list: eachOf(readCourse)(answer.class_list) }));
+      .then(readCourses);
   }
 
   getCourseDetail(appId: string, classId: string, roleState: RoleFilter = 2) {
@@ -88,7 +94,7 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
   getPublicList(state: number, page: number, limit: number, title: string, unionId?: string, phone?: string) {
     return LiveStreamHttp.post<LivePage>('_live_client_sever/_live_client/get_alive_lists', {
       buz_data: { universal_union_id: unionId, state, title, page, limit, phone, contain_round_table: 1 },
-    });
+    }).then(readLivePage);
   }
 
   getOtherEndUrl(liveId: string) {

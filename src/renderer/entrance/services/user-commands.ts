@@ -1,4 +1,5 @@
 import type { RoleCode } from '@common/records';
+import { listOf } from '@common/wire-numbers';
 import { LocalStore } from '@foundation/settings';
 import { isMac, TinyEventEmitter } from '@foundation/utilities';
 import { entranceHttp } from './entrance-http';
@@ -86,7 +87,9 @@ export class UserCommands extends TinyEventEmitter<UserEvents> {
   }
 
   getErrorReport(id: string) {
-    return entranceHttp.post<{ content: string }[]>('log/qv.big_class.user.get_feedback', { id });
+    return entranceHttp
+      .post<{ content: string }[]>('log/qv.big_class.user.get_feedback', { id })
+      .then(listOf);
   }
 
   getQuickQuestions() {

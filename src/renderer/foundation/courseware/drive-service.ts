@@ -1,3 +1,4 @@
+import { listOf } from '@common/wire-numbers';
 import { LocalStore } from '../settings';
 import { TinyEventEmitter } from '../utilities/emitter';
 import type { MaterialType } from './kinds';
@@ -59,8 +60,9 @@ export class DriveService<
     });
   }
 
-  protected listFiles(fields: object) {
-    return this.source.post<ListedFiles>('user/qv.big_class.user.courseware_list', fields);
+  protected async listFiles(fields: object): Promise<ListedFiles> {
+    const answer = await this.source.post<ListedFiles>('user/qv.big_class.user.courseware_list', fields);
+    return { list: listOf(answer?.list), total: answer?.total || 0 };
   }
 
   deleteFile(ids: string | string[]) {

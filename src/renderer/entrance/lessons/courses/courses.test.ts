@@ -101,6 +101,19 @@ test('a search finds courses and lessons; filters ask with their own codes', asy
   expect(search.lessons.value.map(({ id }) => id)).toEqual(['l1']);
 });
 
+test('lists that the server leaves out are empty', async () => {
+  const { enter } = startEntrance({
+    [COURSES]: () => ({ class_list: null }),
+    [LESSONS]: () => ({ list: null, total: null }),
+  });
+  const list = enter(() => useCourseList(() => {}));
+  await list.scrollLoad();
+  expect([list.loadingRow.value, list.noCourse.value]).toEqual([LoadingRows.NO_MORE, true]);
+  const search = enter(() => useCourseSearch(() => 'algebra'));
+  await search.onSearch();
+  expect([search.failure.value, search.courses.value, search.lessonTotal.value]).toEqual(['', [], 0]);
+});
+
 test('ten searches are remembered for each user, the latest first', () => {
   localStorage.setItem('otherssearchHistory', '["theirs"]');
   localStorage.setItem('un_t1searchHistory', 'broken');

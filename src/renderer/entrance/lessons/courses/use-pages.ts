@@ -22,9 +22,10 @@ export function usePages<Answer>(
   const begin = latestOnly();
 
   function take(answer: Answer): void {
+    const canFollow = add(answer, page === 0);
     page += 1;
     failure.value = '';
-    loadingRow.value = add(answer, page === 1) ? LoadingRows.NOTHING : LoadingRows.NO_MORE;
+    loadingRow.value = canFollow ? LoadingRows.NOTHING : LoadingRows.NO_MORE;
   }
 
   async function scrollLoad(): Promise<void> {
