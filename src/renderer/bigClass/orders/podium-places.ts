@@ -50,7 +50,6 @@ export function usePodiumPlaces(services: PodiumServices) {
         quorvoTrtc.switchAudienceRole();
       } else quorvoTrtc.stopRemoteView(userId);
     }
-    operate.syncStateNewAction({ userId, stateType, flag: flag ? 1 : 0 });
   }
 
   async function upToPlatformByIm(data: PodiumChange): Promise<void> {

@@ -25,7 +25,6 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
       members.addOnPlatformId(userId);
       const { is_forbid_microphone } = userInfo;
       members.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
-      members.syncStateNewAction({ userId, stateType: 'on_platform', flag: 1 });
       return;
     }
     // Without its tile the member's picture and sound stop too.

@@ -1,18 +1,19 @@
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import type { OrderedField } from '@classroom/constants';
 import { isAssistantMember, isStudentMember } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
 import { RoleConstants } from '@foundation/constants';
+import type { TextKey } from '@foundation/language';
 
 export type Member = Readonly<MemberRecord>;
 
-/** The columns: the field of the record that a control changes, and the message that changes it. */
+/** The columns, and the field of the record that each control changes. */
 export const CONTROLS = [
-  { name: 'podium', title: 'c_stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
-  { name: 'board', title: 'c_auth', field: 'is_forbid_board', kind: Kinds.AUTH_BOARD_MSG },
-  { name: 'microphone', title: 'c_microphone2', field: 'is_forbid_microphone', kind: Kinds.AUTH_MIC_MSG },
-  { name: 'camera', title: 'c_camera', field: 'is_forbid_camera', kind: Kinds.AUTH_CAMERA_MSG },
-  { name: 'chat', title: 'c_studentChat', field: 'is_forbid_words', kind: Kinds.FORBIDDEN_WORD_MSG },
-] as const;
+  { name: 'podium', title: 'c_stage', field: 'on_platform' },
+  { name: 'board', title: 'c_auth', field: 'is_forbid_board' },
+  { name: 'microphone', title: 'c_microphone2', field: 'is_forbid_microphone' },
+  { name: 'camera', title: 'c_camera', field: 'is_forbid_camera' },
+  { name: 'chat', title: 'c_studentChat', field: 'is_forbid_words' },
+] as const satisfies { name: string; title: TextKey; field: OrderedField }[];
 export type Control = (typeof CONTROLS)[number];
 export type ControlName = Control['name'];
 

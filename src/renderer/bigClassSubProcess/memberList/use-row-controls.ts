@@ -1,6 +1,7 @@
 import { refAutoReset } from '@vueuse/core';
 import { computed, watch } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
+import { MEMBER_ORDERS } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import type { Flag } from '@common/records';
 import { t } from '@foundation/language';
@@ -46,9 +47,10 @@ export function useRowControls(member: () => Member) {
     () => (asked.value = ''),
   );
 
-  const send = debounceFn((type: Control['kind'], flag: Flag) => {
+  const send = debounceFn((field: Control['field'], flag: Flag) => {
     const userInfo = { ...member() };
     const data = { userInfo, flag, userId: userInfo.user_id };
+    const { kind: type } = MEMBER_ORDERS[field];
     subWindowIpc.notifyBigClassRenderer('user-module-update', { type, data });
   }, BURST_MS);
 
@@ -56,7 +58,7 @@ export function useRowControls(member: () => Member) {
     if (control.isLocked) return;
     asked.value = control.name;
     // The opposite of what the user saw, also when somebody else is quicker.
-    send(control.kind, member()[control.field] ? 0 : 1);
+    send(control.field, member()[control.field] ? 0 : 1);
   }
 
   return { controls, press };

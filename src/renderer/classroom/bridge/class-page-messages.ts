@@ -3,7 +3,7 @@ import type { Flag, MemberRecord } from '@common/records';
 import type { AnalyticsEventName } from '@foundation/constants';
 import type { ScreenSource } from '@platform/av-engine';
 import type { DiscussionRequest } from '../chat/requests';
-import type { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
+import type { OrderKind } from '../constants/member-orders';
 import type { OpenWindowFrom } from './open-window-from';
 
 /** A commit of the big class's store, on its way to a window that mirrors the module. */
@@ -19,12 +19,7 @@ export type InitialData = Record<string, Record<string, unknown>>;
 
 /** The members' list asks for a change of one member. */
 export interface MemberRequest {
-  type:
-    | typeof Kinds.AUTH_MIC_MSG
-    | typeof Kinds.AUTH_CAMERA_MSG
-    | typeof Kinds.AUTH_BOARD_MSG
-    | typeof Kinds.FORBIDDEN_WORD_MSG
-    | typeof Kinds.UPTO_PLATFORM_MSG;
+  type: OrderKind;
   data: { userInfo: MemberRecord; flag: Flag; userId?: string };
 }
 

@@ -1,6 +1,7 @@
 import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import type { BoardPlacement } from './board-tiles';
 import { ImCustomMsgKinds as Kinds } from './im-messages';
+import type { MEMBER_ORDERS, RightField, RightForAll } from './member-orders';
 import type { ScreenShareEnums } from './screen-share';
 import type { ToolKind, ToolKindConstants } from './tools';
 
@@ -19,6 +20,11 @@ interface RightOfAll<Field extends keyof MemberRecord> {
   stateType?: Field;
   flag: Flag;
 }
+/** A message for each right that can be given and taken away. */
+type RightMessages = {
+  [Field in RightField as (typeof MEMBER_ORDERS)[Field]['kind']]:
+    RightOfOne<Field> | (Field extends RightForAll ? RightOfAll<Field> : never);
+};
 
 /** A chat message with pictures, mentions or a quote. */
 export interface RichChat {
@@ -78,14 +84,11 @@ export interface ShareOrder {
  * Content of each kind of message. Only a kind with a row can be sent or heard: a module with messages of its own
  * adds its rows. What arrives was written by somebody else's client, so receivers check what they use.
  */
-export interface ClassMessages {
+export interface ClassMessages extends RightMessages {
   /** Takes one's own message back. */
   [Kinds.CANCEL_TEXT_MSG]: { realId: string; userId: string; msgId: string };
   [Kinds.RAISE_HAND_MSG]: { userId: string; userName: string };
   [Kinds.UPTO_PLATFORM_MSG]: RightOfOne<'on_platform'>;
-  [Kinds.AUTH_CAMERA_MSG]: RightOfOne<'is_forbid_camera'>;
-  [Kinds.AUTH_MIC_MSG]: RightOfOne<'is_forbid_microphone'> | RightOfAll<'is_forbid_microphone'>;
-  [Kinds.AUTH_BOARD_MSG]: RightOfOne<'is_forbid_board'> | RightOfAll<'is_forbid_board'>;
   [Kinds.FORBIDDEN_WORD_MSG]: { userId: string; stateType: 'is_forbid_words'; flag: Flag };
   /** True: nobody but teachers and assistants may write. */
   [Kinds.FORBIDDEN_WORD_ALL_MSG]: { flag: boolean; userInfo: { userId: string; userName: string } };

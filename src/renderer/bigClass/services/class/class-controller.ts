@@ -3,7 +3,12 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { CloseType } from '@common/channels';
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  MEMBER_ORDERS,
+  RIGHTS_FOR_ALL,
+  type ClassMessages,
+} from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { carryOut, failureText, insist, isUnanswered, untilAnswered } from '@foundation/http';
@@ -29,12 +34,6 @@ const LONGEST_REPEAT_MS = 60_000;
 /** How often and how long apart the server is asked whether a slow extension was carried out. */
 const LATE = { looks: 4, pauseMs: 3000 };
 const CLASS_OVER_ACTION = 242;
-
-/** Rights of all students, also of those who enter later. */
-const SWITCHES = [
-  [Kinds.AUTH_MIC_MSG, 'global_forbid_microphone'],
-  [Kinds.AUTH_BOARD_MSG, 'global_forbid_board'],
-] as const;
 
 type StateMessage = ClassMessages[typeof Kinds.LESSON_STATE_MSG];
 
@@ -86,7 +85,8 @@ export class ClassController extends ClassData<ClassEvents> {
       }
       this.emit('class-begin-callback', 'classBeginSuccess');
     });
-    for (const [kind, field] of SWITCHES) {
+    for (const right of RIGHTS_FOR_ALL) {
+      const { kind, field } = MEMBER_ORDERS[right].forAll;
       const keep = ({ data }: CustomMessage<typeof kind>) => {
         if (!data.userInfo) this.lesson.changeLocalLessonData({ [field]: data.all ? 0 : 1 });
       };

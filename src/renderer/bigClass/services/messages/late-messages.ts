@@ -1,6 +1,6 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { FIELDS_SET_BY_PODIUM, ImCustomMsgKinds as Kinds, MEMBER_ORDERS } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';
@@ -13,17 +13,13 @@ const TRY_AGAIN_MS = 2000;
 const LONGEST_WAIT_MS = 3000;
 
 /** Of these only the latest counts, about a member or about the class; all others say something of their own. */
-const MEMBER_ORDERS: readonly number[] = [
-  Kinds.UPTO_PLATFORM_MSG,
-  Kinds.UPTO_ON_BOARD_MSG,
-  Kinds.AUTH_CAMERA_MSG,
-  Kinds.AUTH_MIC_MSG,
-  Kinds.AUTH_BOARD_MSG,
-  Kinds.FORBIDDEN_WORD_MSG,
-];
-/** A member who goes onto the podium or leaves it has these set anew. */
-const SET_BY_PODIUM: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.UPTO_ON_BOARD_MSG];
-const CLASS_ORDERS: readonly number[] = [
+const ABOUT_MEMBERS: readonly number[] = Object.values(MEMBER_ORDERS).map(({ kind }) => kind);
+/**
+ * Void once the member goes onto the podium or leaves it. Whoever comes up has been down before, and off the board,
+ * though that order is forgotten by then.
+ */
+const SET_BY_PODIUM: readonly number[] = FIELDS_SET_BY_PODIUM.map((field) => MEMBER_ORDERS[field].kind);
+const ABOUT_CLASS: readonly number[] = [
   Kinds.AUTH_BOARD_ISMP4,
   Kinds.LESSON_STATE_MSG,
   Kinds.HIDE_VIDEO_AREA_MSG,
@@ -60,7 +56,7 @@ export interface Said {
 }
 
 function memberOf({ type, data = {} }: Content): Said['member'] {
-  if (!MEMBER_ORDERS.includes(type)) return undefined;
+  if (!ABOUT_MEMBERS.includes(type)) return undefined;
   const { userInfo, userId = userInfo?.user_id } = data as { userInfo?: MemberRecord; userId?: string };
   return userId === undefined ? undefined : { userId, isStudent: !userInfo || isStudentMember(userInfo) };
 }
@@ -100,7 +96,7 @@ export class LateMessages {
 
   note(message: Content): Said {
     const said = toSaid(message, ++this.count);
-    if (said.isTurn || [...MEMBER_ORDERS, ...CLASS_ORDERS].includes(said.type)) {
+    if (said.isTurn || [...ABOUT_MEMBERS, ...ABOUT_CLASS].includes(said.type)) {
       this.orders = this.orders.filter((older) => isRecent(older) && !replaces(said, older));
       this.orders.push(said);
     }

@@ -1,5 +1,6 @@
 import type { MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/constants/im-messages';
+import { ORDERED_FIELDS } from '@classroom/constants/member-orders';
 import { isStudentMember } from '@classroom/store/members';
 import { isOwnAddress } from '@foundation/bridge/own-address';
 import { isOwnDrawing, isSyncRecord, pictureIn } from '@platform/whiteboard/wire';
@@ -70,16 +71,11 @@ export function mayDraw(record: { value?: object }, student: Sender | undefined)
 }
 
 const CLAIMS = [
+  ...ORDERED_FIELDS,
   'user_name',
   'avatar',
   'role',
   'is_assistant',
-  'on_platform',
-  'on_board',
-  'is_forbid_words',
-  'is_forbid_camera',
-  'is_forbid_microphone',
-  'is_forbid_board',
   'reward',
 ] as const satisfies (keyof MemberRecord)[];
 

@@ -1,12 +1,12 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS } from '@classroom/constants';
 import { toast, type Toast } from '@foundation/ui';
 import { agreementOf } from '../../orders/agreement';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
 /** Their success is told by the code that stores them at the server. */
-const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG];
+const TOLD_ONCE_STORED: readonly number[] = RIGHTS.map((field) => MEMBER_ORDERS[field].kind);
 
 /** Tells the user what became of the messages that he sent. */
 export function useSendToasts() {
@@ -25,7 +25,8 @@ export function useSendToasts() {
 
   endWithScope(
     quorvoMsg.on('sendCustomSuccess', (message) => {
-      if (!RIGHTS.includes(message.type) && !agreement.isCorrection(message.id)) tellSuccess(message);
+      if (TOLD_ONCE_STORED.includes(message.type) || agreement.isCorrection(message.id)) return;
+      tellSuccess(message);
     }),
     quorvoMsg.on('sendCustomFail', (message) => {
       if ('id' in message && agreement.isCorrection(message.id)) return;

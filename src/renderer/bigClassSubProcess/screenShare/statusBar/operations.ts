@@ -1,10 +1,10 @@
+import type { DeviceField } from '@classroom/constants';
 import type { SubWindowName } from '@common/pages';
 import type { IconName } from '@foundation/icons';
 import type { TextKey } from '@foundation/language';
 
 export interface Operation {
-  key:
-    'is_forbid_microphone' | 'is_forbid_camera' | 'videoArea' | 'memberList' | 'interaction' | 'windowSelect';
+  key: DeviceField | 'videoArea' | 'memberList' | 'interaction' | 'windowSelect';
   icon: IconName;
   name: TextKey;
   /* While it is active; the same without them. */

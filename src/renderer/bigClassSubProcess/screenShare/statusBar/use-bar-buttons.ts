@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { subWindowIpc as ipc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { isDeviceField, MEMBER_ORDERS } from '@classroom/constants';
 import { usePersonalInfoModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { WINDOW_SIZES } from '@common/window-sizes';
@@ -28,15 +28,15 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   const isOnPodium = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
 
   function isActive({ key }: Operation): boolean {
-    return key === 'is_forbid_microphone' || key === 'is_forbid_camera' ? !self.userInfo[key] : opened[key];
+    return isDeviceField(key) ? !self.userInfo[key] : opened[key];
   }
 
   function operate(operation: Operation): void {
     const { key, podiumTip, opens } = operation;
     if (podiumTip && !isOnPodium.value) {
       showToast({ message: t(podiumTip) });
-    } else if (key === 'is_forbid_microphone' || key === 'is_forbid_camera') {
-      const type = key === 'is_forbid_microphone' ? Kinds.AUTH_MIC_MSG : Kinds.AUTH_CAMERA_MSG;
+    } else if (isDeviceField(key)) {
+      const { kind: type } = MEMBER_ORDERS[key];
       const userInfo = self.userInfo as MemberRecord;
       const data = { flag: isActive(operation) ? 1 : 0, userInfo } as const;
       ipc.notifyBigClassRenderer('user-module-update', { type, data });

@@ -1,6 +1,6 @@
 import type { Flag } from '@common/records';
-import { OnBoardMode, type BoardPlacement } from '../../constants';
-import { isAssistantMember } from '../members';
+import { OnBoardMode, setByPodium, type BoardPlacement, type OrderedField } from '../../constants';
+import { isAssistantMember, type MemberChange } from '../members';
 import { useRootStore } from '../root';
 import { useClassGlobalModule } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
@@ -8,6 +8,11 @@ import { syncUser } from './member-actions';
 
 export function toDragText(dragData: unknown = {}): string {
   return typeof dragData === 'string' ? dragData : JSON.stringify(dragData);
+}
+
+function changesBy(isOnPodium: boolean): MemberChange[] {
+  const changes = Object.entries(setByPodium(isOnPodium)) as [OrderedField, Flag][];
+  return changes.map(([stateType, flag]) => ({ stateType, flag }));
 }
 
 /** Onto the podium and the board, and off them. */
@@ -19,7 +24,7 @@ export const podiumActions = {
     if (member && isAssistantMember(member)) commit('ADD_ON_PLATFORM_ASSISTANT', { userId, userList });
     else if (useRootStore().platformNum === 1) commit('UPDATE_ONE_VS_ONE_LIST', userId);
     else commit('ADD_ON_PLATFORM_IDS_LIST', userId);
-    syncUser(userId, { stateType: 'is_forbid_camera', flag: 0 });
+    syncUser(userId, ...changesBy(true));
     // The own record may know less than the list.
     if (member) syncUser(userId, { stateType: 'is_forbid_board', flag: member.is_forbid_board });
     if (carousel.isOpenCarousel) commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);
@@ -27,14 +32,7 @@ export const podiumActions = {
 
   removeOnPlatformId(userId: string): void {
     useClassGlobalModule().commit('REMOVE_ON_PLATFORM_USER_ID', userId);
-    syncUser(
-      userId,
-      { stateType: 'on_platform', flag: 0 },
-      { stateType: 'platform_order', flag: 0 },
-      { stateType: 'is_forbid_camera', flag: 1 },
-      { stateType: 'is_forbid_microphone', flag: 1 },
-      { stateType: 'on_board', flag: 0 },
-    );
+    syncUser(userId, ...changesBy(false), { stateType: 'platform_order', flag: 0 });
   },
 
   addOnBoardId({ userId, onBoardDetail }: { userId: string; onBoardDetail: BoardPlacement }): void {

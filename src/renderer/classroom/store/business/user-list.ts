@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { ORDERED_FIELDS } from '../../constants';
 import { findMember, isAssistantMember, type Members } from '../members';
 import type { StoredBoardPlaces } from '../shared/class-global';
 
@@ -12,16 +13,11 @@ export interface UserListAnswer {
   on_board_detail: StoredBoardPlaces;
 }
 
-/** Fields that orders change. */
-const ORDERED = [
-  'on_platform',
+/** Fields that the room hears of before the server's list has them. */
+const TOLD = [
+  ...ORDERED_FIELDS,
   'platform_order',
-  'on_board',
   'on_board_mode',
-  'is_forbid_camera',
-  'is_forbid_microphone',
-  'is_forbid_board',
-  'is_forbid_words',
   'reward',
 ] as const satisfies (keyof MemberRecord)[];
 
@@ -80,7 +76,7 @@ export function readUserList(
   const isAssistant = (id: string) => Boolean(members[id] && isAssistantMember(members[id]));
 
   for (const [id, record] of Object.entries(members)) {
-    for (const field of ORDERED) {
+    for (const field of TOLD) {
       if (!isFresh(id, field)) continue;
       isDoubtful ||= Number(record[field] || 0) !== Number(known[id]![field] || 0);
       Object.assign(record, { [field]: known[id]![field] });
