@@ -67,8 +67,9 @@ export function useBoardTools() {
     const { value } = BOARD_TOOLS[index]!;
     const page = board.board?.getCurrentBoard();
     if (value === 'clear' && !(await isConfirmed({ title: t('l_clearWhiteboard') }))) return;
-    // A colleague may have turned to another page while the teacher was asked.
-    if (value === 'clear' && page !== board.board?.getCurrentBoard()) {
+    // A colleague may have turned to another page while the teacher was asked, or show this one.
+    const isSame = page === board.board?.getCurrentBoard() && board.board?.isDrawEnable();
+    if (value === 'clear' && !isSame) {
       toast.warning(boardText('notCleared'));
       return;
     }
