@@ -169,6 +169,27 @@ test('a link that is opened before the network is there leads into the live all 
   expect(enterLiving).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ['the live is found', () => liveRecord()],
+  ['the server refuses', () => Promise.reject(refusal(404, '已失效'))],
+])('who logs out while an invitation is looked up stays on the login page: %s', async (_name, answer) => {
+  const { enter, shell } = startEntrance({
+    async [INVITATION]() {
+      await new Promise((done) => setTimeout(done, 1000));
+      return answer();
+    },
+  });
+  const enterLiving = vi.fn(async () => {});
+  const { enterImmediatly, leave } = enter(() => useInvitation(enterLiving));
+  void enterImmediatly({ result: { privateKey: 'k' } });
+  await wait(500);
+  leave();
+  await wait(1000);
+  expect(enterLiving).not.toHaveBeenCalled();
+  expect(shell.settings.showBecomeTeacher).toBeUndefined();
+  expect(document.querySelector('.toast')).toBeNull();
+});
+
 test('one invitation at a time; a refused one leaves nothing behind', async () => {
   const answers: Answers = { [INVITATION]: () => Promise.reject(refusal(404, '已失效')) };
   const { enter, asked, shell } = startEntrance(answers);

@@ -29,6 +29,7 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   /** Lock: further invitations are ignored while one is handled. */
   let jumpLock = false;
   let returning: ReturnType<typeof setTimeout> | undefined;
+  /** Aborted when the user logs out. */
   const left = new AbortController();
 
   async function findLive(key: string): Promise<LiveRecord> {
@@ -56,14 +57,16 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
       if (!key) throw new Error('The invitation has no key');
       // A text without a key stays: it may be the user's own.
       if (copied) await navigator.clipboard.writeText('');
-      LocalStore.setData({ showBecomeTeacher: true });
       // Links are opened when the computer has just woken, before its network has.
       const live = await patiently(() => findLive(key), left.signal);
+      if (left.signal.aborted) return;
       inviteLoading.value = false;
+      LocalStore.setData({ showBecomeTeacher: true });
       await enterLiving(live);
     } catch (error) {
       ipc.consoleLog(error);
       LocalStore.clearData('showBecomeTeacher');
+      if (left.signal.aborted) return;
       toast.error(t('l_enterRoomFail'));
     }
     inviteLoading.value = false;
