@@ -7,17 +7,10 @@ import {
   useStatusBarModule,
 } from '@classroom/store';
 import { ScreenShareEnums } from '@classroom/constants';
-import { ownTexts, t } from '@foundation/language';
+import { cutOffText } from '@classroom/lesson/cut-off-text';
+import { t } from '@foundation/language';
 import { SystemInfo } from '@foundation/settings';
 import { useClassroom } from '../page';
-
-const cutOffText = ownTexts({
-  inClass: {
-    zh: '连接已断开，其他人看不到也听不到您，正在重新连接…',
-    en: 'Connection lost: nobody can see or hear you. Reconnecting…',
-  },
-  outOfClass: { zh: '连接已断开，正在重新连接…', en: 'Connection lost. Reconnecting…' },
-});
 
 /** The classroom's view for each state of the class. */
 export function useRoomView() {
@@ -44,8 +37,7 @@ export function useRoomView() {
     /** A line below the board: the connection is lost, or where the class stands for the teaching side. */
     notice: computed(() => {
       if (status.isCutOff) {
-        const text = cutOffText(root.inClass ? 'inClass' : 'outOfClass');
-        return { icon: 'error', text, isUrgent: true } as const;
+        return { icon: 'error', text: cutOffText(root.inClass), isUrgent: true } as const;
       }
       if (!self.selfIsStaff) return undefined;
       if (root.interactiveStage && root.endTime < 0) {

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { nextTick } from 'vue';
+import { usePersonalInfoModule, useRootStore, useStatusBarModule, useStudentModule } from '@classroom/store';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { barBounds, type LongToast } from './statusBar/bar-bounds';
 import { useStatusBar } from './statusBar/use-status-bar';
@@ -65,6 +66,35 @@ test('a share that ends while a question is open hands it back, and ends once', 
   await vi.advanceTimersByTimeAsync(0);
   expect(sentOn('class-delay-callback')).toEqual([[2]]);
   expect(sentOn('big-class-screen-share-quit')).toHaveLength(1);
+});
+
+test('a folded bar opens and says so while the class is cut off', async () => {
+  const view = enterView(() => useStatusBar(copy));
+  leave = view.leave;
+  const { shell } = stage;
+  shell.receive('start-screen-share', [{ time: 0 }]);
+  await vi.advanceTimersByTimeAsync(5000);
+  const { commit } = useStatusBarModule();
+  const states: boolean[][] = [];
+  for (const isReached of [true, false, true]) {
+    commit('setRoomReached', isReached);
+    await nextTick();
+    states.push([view.isUnfolded.value, view.longToasts.cutOffState]);
+  }
+  expect(states).toEqual([
+    [false, false],
+    [true, true],
+    [false, false],
+  ]);
+});
+
+test('messages that come during a share are counted until the discussion is open', () => {
+  const view = enterView(() => useStatusBar(copy));
+  leave = view.leave;
+  const { commit } = useStudentModule();
+  commit('addUnReadComment', 'm1');
+  commit('addUnReadComment', 'm2');
+  expect(view.unread.value).toBe('2');
 });
 
 test.each([

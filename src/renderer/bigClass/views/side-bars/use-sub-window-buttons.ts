@@ -11,7 +11,6 @@ import { BAR_SPACE_PX } from '../../tool-window/bar-space';
 const BURST_MS = 100;
 /** At the board's edge, beside the bar with these buttons. */
 const OFFSET = { x: -BAR_SPACE_PX, y: -8 };
-const MOST_SHOWN = 99;
 
 /** Within the room's body, at its upper or its lower end. */
 function placement(isAtTop: boolean): Placement {
@@ -63,10 +62,6 @@ export function useSubWindowButtons() {
     hasDiscussion: computed(() => isCreated('bigClassInteraction')),
     hasMemberList: computed(() => isCreated('bigClassMemberList')),
     /** "" while there is nothing to read, or the talk is in view. */
-    unread: computed(() => {
-      const count = chat.getUnReadCommentCount;
-      if (count === 0 || tools.getCommentShow) return '';
-      return count > MOST_SHOWN ? `${MOST_SHOWN}+` : String(count);
-    }),
+    unread: computed(() => (tools.getCommentShow ? '' : chat.unreadText)),
   };
 }

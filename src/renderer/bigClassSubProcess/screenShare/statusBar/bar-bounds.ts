@@ -8,8 +8,13 @@ const CHARACTER = 12;
 /** Latin letters and figures are narrower. */
 const NARROW_CHARACTER = 7;
 
-/** Heights of what stays until it is answered. */
-export const LONG_TOASTS = { delayTipState: 98, resumeToastState: 50, handUpToastState: 50 } as const;
+/** Heights of what stays until it is answered, or over. */
+export const LONG_TOASTS = {
+  cutOffState: 50,
+  delayTipState: 98,
+  resumeToastState: 50,
+  handUpToastState: 50,
+} as const;
 export type LongToast = keyof typeof LONG_TOASTS;
 
 interface BarContent {

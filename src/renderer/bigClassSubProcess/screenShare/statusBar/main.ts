@@ -10,6 +10,8 @@ startSubWindow({
     'shareModules/authModule': ['authObj'],
     'shareModules/personalInfoModule': ['userInfo', 'role'],
     'shareModules/screenShareModule': ['isShareSound'],
-    'shareModules/studentModule': ['handsUpList'],
+    'shareModules/studentModule': ['handsUpList', 'unReadCommentList'],
+    'businessModules/statusBarModule': ['online', 'isRoomReached'],
+    globalModule: ['lessonState'],
   },
 });

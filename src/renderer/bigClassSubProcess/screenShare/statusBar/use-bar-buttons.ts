@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { subWindowIpc as ipc } from '@classroom/bridge';
 import { isDeviceField, MEMBER_ORDERS } from '@classroom/constants';
-import { usePersonalInfoModule } from '@classroom/store';
+import { usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
@@ -25,6 +25,9 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
     interaction: false,
     windowSelect: false,
   });
+  const chat = useStudentModule();
+  /** "" while there is nothing to read, or the talk is in view. */
+  const unread = computed(() => (opened.interaction ? '' : chat.unreadText));
   const isOnPodium = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
 
   function isActive({ key }: Operation): boolean {
@@ -78,5 +81,5 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
     ipc.registerIpcEvent('window-select-hide', () => void (opened.windowSelect = false)),
   );
 
-  return { isOnPodium, isActive, operate, reset };
+  return { unread, isOnPodium, isActive, operate, reset };
 }

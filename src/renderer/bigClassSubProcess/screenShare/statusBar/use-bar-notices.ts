@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { subWindowIpc as ipc, type RelayedToast } from '@classroom/bridge';
-import { useScreenShareModule, useStudentModule } from '@classroom/store';
+import { useScreenShareModule, useStatusBarModule, useStudentModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { shareWindowText } from '../texts';
 import type { LongToast } from './bar-bounds';
@@ -13,13 +13,15 @@ interface BarState {
   isRunning(): boolean;
 }
 
-/** Notices of the class for its sharer: passing ones, and questions that stay until they are answered. */
+/** Notices of the class for its sharer: passing ones, and those that stay until they are answered or over. */
 export function useBarNotices({ isReady, isRunning }: BarState) {
   const share = useScreenShareModule();
   const student = useStudentModule();
+  const status = useStatusBarModule();
 
   const notice = ref({ type: 'info', message: '' });
   const longToasts = reactive<Record<LongToast, boolean>>({
+    cutOffState: false,
     delayTipState: false,
     resumeToastState: false,
     handUpToastState: false,
@@ -60,6 +62,10 @@ export function useBarNotices({ isReady, isRunning }: BarState) {
       if (count === 0) longToasts.handUpToastState = false;
       else if (isReady() && count > before) longToasts.handUpToastState = true;
     },
+  );
+  watch(
+    () => status.isCutOff,
+    (isCutOff) => (longToasts.cutOffState = isCutOff),
   );
   watch(
     () => share.getIsShareSound,

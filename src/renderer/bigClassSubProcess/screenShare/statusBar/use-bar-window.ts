@@ -18,8 +18,8 @@ export function useBarWindow(
   { notice, longToasts }: Pick<BarNotices, 'notice' | 'longToasts'>,
 ) {
   const isOpened = ref(false);
-  /** The question whether the class goes on needs the room, too. */
-  const isUnfolded = computed(() => isOpened.value || longToasts.delayTipState);
+  /** The question whether the class goes on needs the room, too, and so does a lost connection. */
+  const isUnfolded = computed(() => isOpened.value || longToasts.delayTipState || longToasts.cutOffState);
 
   const bounds = computed(() => {
     const names = Object.keys(longToasts) as LongToast[];
@@ -34,15 +34,15 @@ export function useBarWindow(
 
   let foldTimer: ReturnType<typeof setTimeout> | undefined;
   let showTimer: ReturnType<typeof setTimeout> | undefined;
-  const keepUnfolded = () => clearTimeout(foldTimer);
+  const stopFolding = () => clearTimeout(foldTimer);
 
   function foldLater(delay = FOLD_MS): void {
-    keepUnfolded();
+    stopFolding();
     if (isRunning.value) foldTimer = setTimeout(() => (isOpened.value = hasKeyboard()), delay);
   }
 
   function unfold(): void {
-    keepUnfolded();
+    stopFolding();
     if (isRunning.value) isOpened.value = true;
   }
 
@@ -55,7 +55,7 @@ export function useBarWindow(
   }
 
   function stopTimers(): void {
-    keepUnfolded();
+    stopFolding();
     clearTimeout(showTimer);
   }
 
@@ -68,5 +68,5 @@ export function useBarWindow(
   }
 
   onScopeDispose(stopTimers);
-  return { isUnfolded, keepUnfolded, foldLater, unfold, show, hide };
+  return { isUnfolded, foldLater, unfold, show, hide };
 }

@@ -36,7 +36,8 @@ const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefin
   'shareModules/classGlobalModule': ['global-module-update', 'bigClassMemberList', 'bigClassInteraction'],
   'businessModules/toolsModule': undefined,
   'businessModules/boardModule': undefined,
-  'businessModules/statusBarModule': undefined,
+  // Whether the room is connected.
+  'businessModules/statusBarModule': ['screen-share-module-update', 'bigClassScreenShareStatusBar'],
   'businessModules/operateAuthModule': undefined,
   'businessModules/answerMachineModule': undefined,
   'businessModules/screenShareMemberModule': undefined,
@@ -44,7 +45,12 @@ const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefin
 
 /** Of the root's commits only these travel. */
 const ROOT_ROUTES: Partial<Record<string, Route>> = {
-  setLessonState: ['global-module', 'bigClassMemberList', 'bigClassInteraction'],
+  setLessonState: [
+    'global-module',
+    'bigClassMemberList',
+    'bigClassInteraction',
+    'bigClassScreenShareStatusBar',
+  ],
   setSubWinCreated: ['global-module', 'bigClassScreenShareWindowSelect'],
 };
 

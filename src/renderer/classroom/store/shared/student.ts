@@ -18,6 +18,7 @@ import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 
 export const KEPT_LINES = 400;
+const MOST_SHOWN = 99;
 
 type EnterTip = Extract<DiscussTip, { type: 200 }>;
 
@@ -37,6 +38,9 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     getDiscussMsgList: (state) => state.discussMsgList,
     getHandsUpList: (state) => state.handsUpList,
     getUnReadCommentCount: (state) => state.unReadCommentList.length,
+    /** For a badge; "" while there is nothing to read. */
+    unreadText: ({ unReadCommentList: { length } }) =>
+      length > MOST_SHOWN ? `${MOST_SHOWN}+` : String(length || ''),
     userEnterTipsList: (state) => state.userEnterTips,
     getAllMsgList: (state) => state.allMsgList,
   },
