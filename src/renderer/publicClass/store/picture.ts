@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import { computed, shallowRef } from 'vue';
+import { computed, ref, shallowRef } from 'vue';
 import { StreamKinds, type SharedKind } from '@common/live-picture';
 import { DEFAULT_FILE } from '@foundation/board';
 import { t } from '@foundation/language';
@@ -47,6 +47,8 @@ export const usePictureModule = defineStore('picture', () => {
 
   /** This teacher's latest choice, until viewers see it or it has failed. */
   const wanted = shallowRef<Choice>();
+  /** The server has said who shows which page. */
+  const isReady = ref(false);
 
   const page = computed((): PresentedPage | undefined => {
     const { coursewareActive: file } = live;
@@ -77,6 +79,7 @@ export const usePictureModule = defineStore('picture', () => {
 
   return {
     wanted,
+    isReady,
     page,
     seen,
     isMine: computed(() => seen.value !== undefined && isOwn(seen.value.userId)),

@@ -61,6 +61,7 @@ export class PageRecords {
     const { room } = this.services;
     await Promise.all([room.getCourseware(), room.getUsingWhiteboard()]);
     this.isOutdated = false;
+    usePictureModule().isReady = true;
   }
 
   /**

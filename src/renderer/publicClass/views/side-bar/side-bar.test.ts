@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
+import type { UiMode } from '../../constants/streams';
 import type { OnlineUser } from '../../records';
 import { useMulTeachersModule, usePictureModule, usePublicClassStore, useStatusBarModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
@@ -33,6 +34,45 @@ test('whoever looks on at a round table sees what the viewers see, and switches 
   modes.choose('board');
   expect(useStatusBarModule().uiMode).toBe('screen');
 });
+
+test.each<[string, number, Partial<OnlineUser>[], string, UiMode]>([
+  ['a running live', 1, [], '', 'board'],
+  ['a pause that ended what was shown', 0, [], '', 'camera'],
+  ['a break, while a guest goes on', 0, [teacher('u_guest')], 'u_guest', 'board'],
+  ['a break in which the guest has gone, too', 0, [], 'u_guest', 'camera'],
+  ['a break that ended her own page', 0, [], OWN_ID, 'board'],
+])(
+  'the host of a round table who comes back to %s',
+  async (_what, push_state, guests, activeUserId, mode) => {
+    const stream = { user_id: 'tic_1', user_type: 1, on_stage: 1 };
+    const room = { is_round_table_on: 1, round_table_main_user_id: OWN_ID, push_state };
+    const { enter } = openLive({ room });
+    const { choose, leave } = enter(useModes);
+    const teachers = useMulTeachersModule();
+    teachers.isReadyOnlineList = true;
+    for (const on_stage of [0, 1]) {
+      teachers.setOnlineUsers([teacher(OWN_ID, { on_stage }), ...guests, stream]);
+      await nextTick();
+    }
+    // The server says only now who shows the page.
+    teachers.setUsingWhiteboard({
+      active: activeUserId ? 1 : 0,
+      activePage: 1,
+      activeUserName: '',
+      activeUserId,
+    });
+    usePictureModule().isReady = true;
+    await nextTick();
+    const bar = useStatusBarModule();
+    expect(bar.uiMode).toBe(mode);
+    // From now on she chooses herself.
+    choose('course');
+    teachers.setUsingWhiteboard();
+    await nextTick();
+    expect(bar.uiMode).toBe('course');
+    leave();
+  },
+);
 
 test('a camera that the server refuses leaves the teacher with what viewers see', () => {
   const users = [teacher(OWN_ID), teacher(OWN_ID, { user_type: 2 })];

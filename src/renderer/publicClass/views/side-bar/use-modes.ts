@@ -1,4 +1,5 @@
-import { computed, watch } from 'vue';
+import { computed, nextTick, ref, watch } from 'vue';
+import { whenever } from '@vueuse/core';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
@@ -6,6 +7,7 @@ import { publicClassReport } from '@foundation/reports';
 import type { UiMode } from '../../constants/streams';
 import { usePublicClass } from '../../page';
 import {
+  isOwn,
   useMulTeachersModule,
   usePictureModule,
   usePublicClassStore,
@@ -52,15 +54,30 @@ export function useModes() {
   /** The viewers' next picture. */
   const awaitedMode = computed(() => picture.wanted?.kind);
 
+  /** After a pause the layout stands as it was: what it names counts while its presenter is on stage. */
+  const presentedMode = computed((): UiMode => {
+    const { userId = '' } = picture.seen ?? {};
+    const isThere = teachers.getOnStageUserIds.includes(userId) || (room.isHost && isOwn(userId));
+    return room.streamPushing || isThere ? streamedMode.value : 'camera';
+  });
+  /** The host may be on stage before the server has said what a guest shows. */
+  const isEntering = ref(true);
+  whenever(
+    () => picture.isReady && teachers.isReadyOnlineList,
+    () => void nextTick(() => (isEntering.value = false)),
+    { immediate: true, once: true },
+  );
   /** At a round table teachers who are not on stage see the viewers' picture. */
+  const isFollowing = () => teachers.noStageInRoundTable || (room.isRoundTable && isEntering.value);
   watch(
-    () => (teachers.noStageInRoundTable ? streamedMode.value : undefined),
+    () => (isFollowing() ? presentedMode.value : undefined),
     (mode) => mode && (bar.uiMode = mode),
     { immediate: true },
   );
 
   function choose(mode: UiMode): void {
     if (teachers.noStageInRoundTable || mode === bar.uiMode) return;
+    isEntering.value = false;
     if (mode === 'screen' && !room.isHasScreenSharingPermission) {
       showPermissionGuide();
       return;
@@ -88,5 +105,5 @@ export function useModes() {
     }),
   );
 
-  return { modes, streamedMode, seenMode, awaitedMode, choose };
+  return { modes, seenMode, awaitedMode, choose };
 }
