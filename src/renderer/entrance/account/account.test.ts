@@ -78,6 +78,43 @@ test('who wants a password without a phone links it, verifies it and then sets t
   expect(shell.settings).not.toHaveProperty('changePasswordCode');
 });
 
+const late = async () => void (await new Promise((done) => setTimeout(done, 1000)));
+
+test('a phone that is linked after its dialog was closed counts, and no dialog opens or closes by it', async () => {
+  const { enter, store } = startEntrance({ bind_phone_number: late });
+  store.changeBindPhoneState(2);
+  const onBound = vi.fn();
+  const binding = enter(() => useBindPhone(onBound));
+  binding.values.phoneNumber = '13800000009';
+  void binding.ok();
+  binding.leave();
+  store.changeBindPhoneState(1);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(onBound).toHaveBeenCalledOnce();
+  expect(store).toMatchObject({ bindPhoneState: 1, verifyPhoneState: false });
+});
+
+test('a phone that is verified, a password that is set after the dialog was closed move no other dialog', async () => {
+  const answers = { check_phone_sms_code: late, set_password: late };
+  const { enter, store } = startEntrance(answers, { changePasswordCode: '1' });
+  store.changeUserInfo(TEACHER);
+  store.changeVerifyPhoneState(true);
+  const verifying = enter(useVerifyPhone);
+  verifying.smsCode.value = '123456';
+  void verifying.ok();
+  verifying.leave();
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(store).toMatchObject({ verifyPhoneState: true, setPasswordState: false });
+
+  store.changeSetPasswordState(true);
+  const setting = enter(useSetPassword);
+  Object.assign(setting.values, { pass: 'demo1234', checkPass: 'demo1234' });
+  void setting.submitForm();
+  setting.leave();
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(store.setPasswordState).toBe(true);
+});
+
 test('lists load again when the linked account is known', async () => {
   let unionid = 'with-phone';
   const answers = { 'wechat.training_login': () => ({ ...TEACHER, unionid }) };

@@ -1,6 +1,7 @@
 import { computed } from 'vue';
 import { t } from '@foundation/language';
 import { toast, useForm, useSubmit } from '@foundation/ui';
+import { trackScope } from '@foundation/utilities/end-with-scope';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
@@ -14,6 +15,7 @@ export function useBindPhone(onBound: () => void) {
     { phoneNumber: phoneRules(MOBILE_PHONE), smsCode: smsCodeRules() },
   );
 
+  const isOpen = trackScope();
   const cancel = () => store.changeBindPhoneState(0);
 
   const { loading, submit } = useSubmit(async () => {
@@ -23,6 +25,7 @@ export function useBindPhone(onBound: () => void) {
     toast.success(t('bindPhoneSuccessfully'));
     await services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
     onBound();
+    if (!isOpen()) return;
     cancel();
     if (isPasswordWanted) store.changeVerifyPhoneState(true);
   });

@@ -1,6 +1,7 @@
 import { onMounted, onScopeDispose, ref } from 'vue';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { trackScope } from '@foundation/utilities/end-with-scope';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { QrStates, type QrState } from './qr-states';
@@ -13,6 +14,7 @@ export function useBindWechat(onBound: () => void) {
   const store = useEntranceStore();
   const qrState = ref<QrState>(QrStates.LOADING);
 
+  const isOpen = trackScope();
   const hide = () => store.changeBindWechatState(false);
 
   async function getQrCode(): Promise<void> {
@@ -31,7 +33,7 @@ export function useBindWechat(onBound: () => void) {
       await services.user.accountChanged({ is_bind_wx: 1 });
       onBound();
     } else toast.error(message);
-    hide();
+    if (isOpen()) hide();
   }
 
   onScopeDispose(services.user.on('bindWechat-callback', bindWechatCallback));

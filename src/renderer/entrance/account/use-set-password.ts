@@ -2,6 +2,7 @@ import { computed } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { lengthBetween, matches, required, toast, useForm, useSubmit } from '@foundation/ui';
+import { trackScope } from '@foundation/utilities/end-with-scope';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { entranceText } from '../texts';
@@ -40,6 +41,7 @@ export function useSetPassword() {
     },
   );
 
+  const isOpen = trackScope();
   const hide = () => store.changeSetPasswordState(false);
 
   const { loading, submit } = useSubmit(async () => {
@@ -52,7 +54,7 @@ export function useSetPassword() {
     });
     toast.success(t('passwordSuccuss'));
     void services.user.accountChanged({ is_set_password: 1 });
-    hide();
+    if (isOpen()) hide();
   });
 
   return {

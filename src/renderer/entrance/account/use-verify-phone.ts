@@ -3,6 +3,7 @@ import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { useSubmit } from '@foundation/ui';
+import { trackScope } from '@foundation/utilities/end-with-scope';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { SMS_CODE_LENGTH } from './phone-fields';
@@ -24,12 +25,14 @@ export function useVerifyPhone() {
     return !errMsg.value;
   }
 
+  const isOpen = trackScope();
   const cancel = () => store.changeVerifyPhoneState(false);
 
   const { loading, submit } = useSubmit(
     async () => {
       if (!validateForm()) return;
       await services.user.checkPhoneSms(phoneNumber, smsCode.value);
+      if (!isOpen()) return;
       LocalStore.setData({ changePasswordCode: smsCode.value });
       cancel();
       store.changeSetPasswordState(true);

@@ -4,6 +4,7 @@ import type { SettingsRecord } from '@common/settings';
 import { LocalStore } from '@foundation/settings';
 import { useReportLog, type ReportContent, type ReportOrigin } from '@foundation/ui/feedback';
 import { fileMd5 } from '@foundation/utilities';
+import { trackScope } from '@foundation/utilities/end-with-scope';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 
@@ -89,13 +90,12 @@ export function useLogUpload(getOriginType: () => ReportOrigin) {
     return found.length > 0;
   }
 
-  let isHere = true;
-  onScopeDispose(() => (isHere = false));
+  const isHere = trackScope();
   async function finishReports(): Promise<void> {
     keepWaiting(({ timeStamp }) => timeStamp > Date.now() - LOGS_KEPT_MS);
     for (const { timeStamp, id, originType } of waitingReports()) {
       const isWanted = await isOwn(id);
-      if (!isHere) return;
+      if (!isHere()) return;
       if (!isWanted) continue;
       await new Promise<void>((resolve) => {
         uploads.set(id, resolve);

@@ -7,3 +7,13 @@ import { onScopeDispose } from 'vue';
 export function endWithScope(...stops: (() => void)[]): void {
   onScopeDispose(() => stops.forEach((stop) => stop()));
 }
+
+/**
+ * Tells whether the view or composable that called it is still there:
+ * `const isHere = trackScope(); … await answer; if (isHere()) …`
+ */
+export function trackScope(): () => boolean {
+  let isHere = true;
+  onScopeDispose(() => (isHere = false));
+  return () => isHere;
+}

@@ -1,5 +1,6 @@
-import { computed, onScopeDispose, ref } from 'vue';
+import { computed, ref } from 'vue';
 import { t, type TextKey } from '../../language';
+import { trackScope } from '../../utilities/end-with-scope';
 import { immediateDebounce } from '../../utilities/rate-limits';
 import { useSubmit } from '../loading/use-submit';
 import { toast } from '../toast/toast';
@@ -25,11 +26,10 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
   const warn = (key: TextKey) => toast.warning(t(key));
   const questions = ref<string[]>([]);
   const text = ref('');
-  let isGone = false;
+  const isHere = trackScope();
 
   const attachments = useAttachments((...values) => props.uploadFile(...values), warn);
   const { sendReportLog } = useReportLog((...values) => props.errorReport(...values));
-  onScopeDispose(() => (isGone = true));
 
   const canSend = computed(
     () => questions.value.length > 0 || text.value.trim() !== '' || attachments.list.length > 0,
@@ -57,7 +57,7 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
 
   function send(): void {
     // Ignore a debounced press after the report was sent.
-    if (isGone || !canSend.value) return;
+    if (!isHere() || !canSend.value) return;
     if (attachments.isLoading.value) warn('uploadingAlert');
     else void submit();
   }
