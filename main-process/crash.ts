@@ -123,7 +123,7 @@ export function handleCrashes(client: Client): void {
       store.setData({ shareRecordCrashed: 1 });
       await openRecordingWindow(client);
     },
-    // Its buttons went with its page; the live opens another.
+    // The preview's buttons went with its page; the live opens another.
     h5Preview: () => windows.get('h5Preview')?.destroy(),
     // Logged in and between two lessons: nothing is lost by loading it again.
     entrance: () => windows.get('entrance')?.reload(),
@@ -133,7 +133,8 @@ export function handleCrashes(client: Client): void {
     print('error', { type: 'render-process-gone监控上报', page, reason });
     const action = actions[page];
     if (action) follow(action(reason));
-    // They close only with their room, so nobody could open them anew. The class goes on, and its recording too.
+    // Sub-windows close only with their room, so nobody could open them anew. The class goes on, and its
+    // recording too.
     if (PAGES[page].subWindow) follow(windows.get(page)?.reload());
   });
   windows.on('opened', (page, window) => askAboutHanging(client, page, window));

@@ -11,7 +11,7 @@ const PROGRAM = join('dist', 'main.js');
 
 /** In a version's folder from its start until it is ready. */
 const BEGUN = 'begun';
-/** Its content once the user knows that this version doesn't start. */
+/** The mark's content once the user knows that this version doesn't start. */
 const TOLD = 'told';
 
 const isRunning = (folder: string) => fileURLToPath(import.meta.url).startsWith(folder + sep);

@@ -43,7 +43,7 @@ export function guardClosing(client: Client): void {
     }
     if (page === 'entrance') {
       const entrance = windows.get(page);
-      // It waits behind an open class. Whoever has fetched it from the taskbar puts it back there.
+      // The entrance waits behind an open class. Whoever has fetched it from the taskbar puts it back there.
       if (windows.get('bigClass')) {
         client.follow(entrance?.hide());
         return false;

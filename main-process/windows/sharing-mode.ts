@@ -6,7 +6,7 @@ import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';
 
 /** Minimum size during a screen share, when the big class shows only a strip of videos. */
 const LEAST_WHILE_SHARING = { width: 120, height: 90 };
-/** Its page shows nothing by then: a hidden window comes back with its last picture. */
+/** The class's page shows nothing by then: a hidden window comes back with its last picture. */
 const EMPTY_AFTER_MS = 50;
 const RESTORE_AFTER_MS = 300;
 const SHOW_AFTER_MS = 1000;

@@ -11,7 +11,7 @@ import { PAGES } from './page-table';
 
 export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
 
-/** Both are open at a time, and neither covers the other. */
+/** Discussion and members' list are open at a time, and neither covers the other. */
 const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
   bigClassInteraction: 'bigClassMemberList',
   bigClassMemberList: 'bigClassInteraction',

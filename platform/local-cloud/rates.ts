@@ -31,7 +31,7 @@ const PACES = {
   picture: { perSecond: 1 / 30, burst: 20 },
   /** New audio/video connections and descriptions, for each pair of members. */
   link: { perSecond: 2, burst: 30 },
-  /** Their network addresses, some ten for each; the receiver calls at every one. */
+  /** Network addresses of two who link, some ten for each; the receiver calls at every one. */
   candidate: { perSecond: 20, burst: 600 },
   /** Requests over HTTP of people who don't teach. */
   command: { perSecond: 20, burst: 400 },

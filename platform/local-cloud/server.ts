@@ -18,7 +18,7 @@ export interface LocalCloudOptions {
   dataFolder: string;
   documentReader?: CloudServices['documentReader'];
   viewerPage?: CloudServices['viewerPage'];
-  /** Its LibreOffice is found by itself; "": none. */
+  /** Path of LibreOffice, which is usually found by itself; "": none. */
   office?: string;
   /** Opens the test hooks, and the world holds the fixed demo records only. */
   testMode?: boolean;

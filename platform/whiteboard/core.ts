@@ -213,7 +213,7 @@ export class BoardCore {
   private dropLost(): void {
     const lost = this.unsaved.takeLost();
     const changes = lost.flatMap(({ id, instance, numbers }) => {
-      // Its owner may be back one day, and store it after all.
+      // The drawing's owner may be back one day, and store it after all.
       this.inbox.forget(instance, numbers);
       const element = this.state.drawings.drop(id);
       return element

@@ -107,7 +107,7 @@ export class PictureProcessor {
     const worker = new PictureWorker();
     worker.onmessage = ({ data: { failed, reason, effects } }: MessageEvent<PictureFailure>) =>
       this.fail(failed, reason, effects);
-    // It could not be loaded, or has lost its way: the next picture gets another one.
+    // The worker could not be loaded, or has lost its way: the next picture gets another one.
     worker.onerror = ({ message }) => {
       this.endWorker();
       for (const id of [...this.running.keys()]) this.fail(id, message || 'The worker does not start');

@@ -108,7 +108,7 @@ export const createGatewayHub: AreaFactory = ({
       if (!msg) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });
       nsp.to(room).emit('message', { route: 'onChat', body: { msg } });
-      // Its own client may end before the message group has it.
+      // The sender's client may end before the message group has it.
       if (isLive) {
         const copy = serverMessage('TIMTextElem', room, { text: JSON.stringify(msg) }, userId);
         messenger.passedOn(PUBLIC_CLASS_APP_ID, copy);
@@ -147,7 +147,7 @@ export const createGatewayHub: AreaFactory = ({
     }
   }
 
-  /** Its library is loaded with the first connection, since the client waits for this server to start. */
+  /** The gateway's library is loaded with the first connection, since the client waits for this server to start. */
   async function open(): Promise<GatewayServer> {
     const { Server } = await import('socket.io');
     // This HTTP server never listens: the platform's own one hands its upgrades over.

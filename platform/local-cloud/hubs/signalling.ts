@@ -137,7 +137,7 @@ export class SignallingHub<State> implements SocketHub {
     connection.charge(COST_OF_GREETING);
     const wait = this.service.turnOf?.(request.data ?? {}, connection.address) ?? 0;
     if (wait === 0) this.admit(socket, connection, request);
-    // Its client tries again, as after any other break.
+    // The refused client tries again, as after any other break.
     else if (wait === Infinity) socket.terminate();
     else {
       const isThere = () => this.connections.has(socket);

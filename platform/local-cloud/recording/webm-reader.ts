@@ -18,7 +18,7 @@ export const WEBM = {
   cues: 0x1c53bb6b,
 } as const;
 
-/** Their children are parsed in the same loop, because MediaRecorder writes these elements with unknown size. */
+/** Children of these elements are parsed in the same loop, because MediaRecorder writes them with unknown size. */
 const CONTAINERS = new Set<number>([WEBM.segment, WEBM.cluster, WEBM.blockGroup]);
 const VIDEO = 1;
 const READ_BYTES = 1024 * 1024;

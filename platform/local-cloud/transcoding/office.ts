@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { DocumentFormat } from './content';
 
-/** It takes seconds, on a busy machine minutes; what hangs for good is ended. */
+/** A conversion takes seconds, on a busy machine minutes; what hangs for good is ended. */
 const LONGEST_WORK_MS = 10 * 60_000;
 const SETUP_CHECK_MS = 500;
 

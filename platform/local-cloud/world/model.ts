@@ -130,7 +130,7 @@ export interface Material {
   created_at: number;
   /** When its pages are there; 0: nothing to make. */
   ready_at: number;
-  /** Its pages could not be made. */
+  /** The document's pages could not be made. */
   failed: boolean;
   /** Why not, or why they may differ from the file. */
   problem?: ConversionProblem;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 /** Disables the browser's prompts: translation, password saving, session restore. */
 const PREFERENCES = {
-  // Its notice of a finished download hangs over the window's edge as a white box.
+  // The browser's notice of a finished download hangs over the window's edge as a white box.
   download_bubble: { partial_view_enabled: false },
   translate: { enabled: false },
   credentials_enable_service: false,

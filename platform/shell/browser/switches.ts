@@ -60,7 +60,7 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     '--disable-features=WebRtcHideLocalIpsWithMdns',
     // Media keys and headset buttons would pause the videos and music of a class.
     '--disable-features=HardwareMediaKeyHandling',
-    // It compiles module scripts anew in each window, past the cache of compiled code.
+    // This feature compiles module scripts anew in each window, past the cache of compiled code.
     '--disable-features=BackgroundResourceFetch',
     ...(options.disableGpu ? ['--disable-gpu'] : []),
     // Without a size its screen would be too small for any room.

@@ -46,7 +46,7 @@ interface PageMessages extends Messages {
 export function createMessages(post: (text: string) => void, token: string): PageMessages {
   const listeners = new Map<string, { listener: ShellListener; once: boolean }[]>();
   let lastNumber = 0;
-  /** They hold until the page has said something itself, or can be told of changes. */
+  /** These answers hold until the page has said something itself, or can be told of changes. */
   let answers: Record<string, string> | undefined = {};
   addEventListener('DOMContentLoaded', () => (answers = undefined));
 

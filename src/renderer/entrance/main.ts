@@ -17,7 +17,7 @@ const services = new EntranceServices(useEntranceStore(pinia));
 // Preload the course home while a stored login is checked.
 if (services.user.getUnionId()) preloadCourseHome();
 
-// Those of a client or page that has crashed.
+// Uploads of a client or page that has crashed.
 UploadRecords.all().map(endedWithPage).forEach(UploadRecords.update);
 
 const app = createApp(EntranceApp);

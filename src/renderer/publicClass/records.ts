@@ -190,7 +190,7 @@ export interface TeacherApplication {
 /** A document that is open in the room. */
 export interface CoursewareInUse {
   file_id: string;
-  /** Its id on the whiteboard. */
+  /** The document's id on the whiteboard. */
   fid: string;
   file_name: string;
   file_type: number | string;

@@ -79,7 +79,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       checkPresent(place, userId);
       if (place.studio.muted.includes(userId)) throw plainRefusal('该学员已被禁言', 'This student is muted');
       const connection = place.studio.connections[userId];
-      // Both have asked at the same time, so both have agreed.
+      // Teacher and student have asked each other at the same time, so both have agreed.
       if (connection && isApplicant(connection)) return this.agree(place, userId);
       if (connection) throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);
@@ -174,7 +174,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       connection.asked_for = connection.asked_for?.filter((device) => !connection[device]);
       studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
     },
-    /** He leaves, whatever he was waiting for. */
+    /** The student leaves, whatever he was waiting for. */
     interrupt(place: Place, userId: string): void {
       const connection = remove(place, userId);
       if (!connection) return;

@@ -3,7 +3,7 @@ import type { Person, Shop } from '../model';
 
 export const SHOP = 'demoshop';
 export const ENTERPRISE = 'demoent';
-/** Its lives have every tool. */
+/** The shop whose lives have every tool. */
 export const EQUIPPED_SHOP = 'demotools';
 
 type Row = [key: string, nickname: string, phone: string, flags?: Partial<Person>];

@@ -117,7 +117,7 @@ class Agreement {
     return order;
   }
 
-  /** He may have come after the message, and have read the list before the order was stored. */
+  /** A newcomer may have missed the message, and have read the list before the order was stored. */
   private doubtForNewcomer(): void {
     for (const order of this.orders.values()) {
       const { field, userId, begunAt } = order;

@@ -42,7 +42,10 @@ export function useCarousel() {
 
   let answer: ReturnType<typeof setTimeout> | undefined;
 
-  /** His client does it and tells so, unless a break has kept the order from it: then the server knows what holds. */
+  /**
+   * The teacher's client starts the carousel and tells so, unless a break has kept the order from it: then the
+   * server knows what holds.
+   */
   function askTeacher(): void {
     const isWanted = classGlobal.getIsOpenCarousel;
     _syncCarouselState('open-carousel');
@@ -117,7 +120,7 @@ export function useCarousel() {
     services.sensorsLogService.sentLog('ADM01007_take_turns_on_stage', { button_status: 1 });
 
   function begin(): void {
-    // It may have been turned off, or the class be over, since the server was asked.
+    // The carousel may have been turned off, or the class be over, since the server was asked.
     if (!isGone && classGlobal.getIsOpenCarousel) openCarousel();
   }
 

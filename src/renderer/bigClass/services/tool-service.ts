@@ -173,7 +173,7 @@ export class ToolService {
     });
   }
 
-  /** Its results are closed: who enters later has no question. */
+  /** The question's results are closed: who enters later has none. */
   closeAnswerQuestion(id: string) {
     return this.updateToolState(ToolKindConstants.ANSWER_MACHINE, 0, id);
   }

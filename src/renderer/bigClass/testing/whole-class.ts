@@ -175,7 +175,7 @@ export class WholeClass {
   async close(): Promise<void> {
     for (const member of Object.values(this.members)) member.leave();
     await this.time.pass(1000);
-    // Its files can take several tries to delete, with pauses.
+    // The platform's files can take several tries to delete, with pauses.
     this.time.end();
     await this.platform.close();
   }

@@ -4,7 +4,7 @@ interface Layer {
   selector: string;
   /** Each full hundred is a layer of the page: the element stands above everything else in it. */
   zIndex: () => number;
-  /** It waits for this user's answer: no other window stands above it. */
+  /** The tool waits for this user's answer: no other window stands above it. */
   asks: () => boolean;
 }
 

@@ -6,7 +6,7 @@ import { positionStorage } from './position-storage';
 interface ToolDraggerOptions extends DraggerOptions {
   /** Keeps its place for the next opening in this lesson. */
   isRememberLocation?: boolean;
-  /** It waits for this user's answer: no other window stands above it. */
+  /** The tool waits for this user's answer: no other window stands above it. */
   asks?: () => boolean;
   /** Another layer than its own, for as long as there is a value. */
   raisedTo?: () => number | undefined;

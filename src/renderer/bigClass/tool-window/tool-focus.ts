@@ -8,7 +8,7 @@ import { toolWindowText } from './texts';
 interface FocusedTool {
   name: ToolName;
   title: string;
-  /** It waits for this user's answer. */
+  /** The tool waits for this user's answer. */
   asks: boolean;
 }
 

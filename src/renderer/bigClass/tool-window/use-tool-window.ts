@@ -23,7 +23,7 @@ interface ToolWindowOptions {
   margins?: Margins;
   /** Tools with a kind stand at the same place for all teachers. */
   toolKind?: ToolKind;
-  /** It waits for this user's answer: no other window stands above it. */
+  /** The tool waits for this user's answer: no other window stands above it. */
   asks?: () => boolean;
 }
 

@@ -23,7 +23,7 @@ export interface DiscussMessage {
   srcContent?: string;
   srcUserName?: string;
   srcUserId?: string;
-  /** Its number in the server's history. */
+  /** The message's number in the server's history. */
   interact_id?: number | string;
 }
 

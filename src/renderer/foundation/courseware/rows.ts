@@ -61,7 +61,7 @@ export function conversionOf({
   };
 }
 
-/** Its first pages can be used; the others are still coming, unless a note says why they don't. */
+/** The first pages can be used; the others are still coming, unless a note says why they don't. */
 export const isPartial = ({ state, progress }: FileRow) => state === FileStates.READY && progress < 100;
 
 /** Whether the server still works on the file, so that its row changes by itself. */

@@ -20,7 +20,7 @@ interface HttpOptions {
 
 /** Sent with every request, in this order. */
 const COMMON_FIELDS = ['token', 'role', 'sv', 'sw', 'dn', 'real_user_id', 'language'] as const;
-/** Its fields are login data as a whole. */
+/** A request whose fields are login data as a whole. */
 const NEVER_LOGGED = 'open/qv.big_class.wechat.training_login';
 const SERVER_FAULT = 199;
 

@@ -21,7 +21,7 @@ export function useClosing() {
   const live = usePublicClassStore();
   const teachers = useMulTeachersModule();
   let isClosing = false;
-  /** He has to leave, and reads why. */
+  /** The teacher has to leave, and reads why. */
   let isSentOut = false;
   /** The server is asked to end the live. */
   const isEnding = ref(false);

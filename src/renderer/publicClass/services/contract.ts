@@ -314,7 +314,7 @@ export interface DefinitionService {
 
 /** Beauty and background of the own picture. */
 export interface EffectsEvents {
-  /** They have stopped working: viewers see the plain picture. */
+  /** The effects have stopped working: viewers see the plain picture. */
   lost: [];
 }
 

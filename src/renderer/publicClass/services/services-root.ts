@@ -210,7 +210,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   async retryInitIm(): Promise<void> {
     const signature = await this.renewSignature();
-    // It may have come back by itself.
+    // The connection may have come back by itself.
     if (this.quorvoTim.status === 'joined' || this.quorvoTim.status === 'logout') return;
     await this.quorvoTim.reLogin(signature);
   }

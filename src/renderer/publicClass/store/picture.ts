@@ -16,7 +16,7 @@ export type Choice =
   | { kind: 'screen' }
   /** A page's id, or a page that is still to be added. */
   | { kind: 'board'; page: string }
-  /** Its pages count from 0. */
+  /** Pages of a document count from 0. */
   | { kind: 'course'; page: number; courseware: CoursewareInUse };
 
 export const NEW_PAGE = 'new';

@@ -101,7 +101,7 @@ export class Teacher extends Person {
     return this.live.presses.at(-1)?.kind;
   }
 
-  /** He has changed his mind, or knows that it was refused. */
+  /** The teacher has changed his mind, or knows that his press was refused. */
   private givesUp(): void {
     const latest = this.live.presses.at(-1);
     if (latest?.by === this) latest.kind = undefined;

@@ -56,7 +56,7 @@ export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
 export class WholeLive {
   readonly journal: string[] = [];
   faultOf: (name: string, path: string) => Fault | undefined = () => undefined;
-  /** Its servers stand far away, for members who enter from now on. */
+  /** The live's servers stand far away, for members who enter from now on. */
   isFar = false;
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;
@@ -141,7 +141,7 @@ export class WholeLive {
   async close(): Promise<void> {
     for (const person of [...this.teachers, ...this.viewers]) person.vanish();
     await this.time.pass(1000);
-    // Its files can take several tries to delete, with pauses.
+    // The platform's files can take several tries to delete, with pauses.
     this.time.end();
     await this.platform.close();
   }

@@ -50,7 +50,7 @@ export function createSenderCheck(lookUps: MemberLookUps, isMuted: () => boolean
   return (message) => {
     const sender = listed(message.userId);
     if (sender && message.type === Kinds.STUDENT_INFO) {
-      // He may have left a moment ago, and a list is read with that in mind.
+      // The sender may have left a moment ago, and a list is read with that in mind.
       useOperateAuthModule().syncStateNewAction({ userId: sender.user_id, stateType: 'is_online', flag: 1 });
     }
     if (sender && !contradictsList(message, sender, isMuted)) return judge(message, sender);

@@ -43,7 +43,7 @@ export function usePerformanceWarnings() {
   async function loadLimits(): Promise<void> {
     const given = await user.getBadSituationStandard();
     if (!given) return;
-    // They may come as texts, or not at all.
+    // The limits may come as texts, or not at all.
     limits = {
       packetLossLimit: Number(given.packetLossLimit) || DEFAULT_LIMITS.packetLossLimit,
       storageLimitation: Number(given.storageLimitation) || DEFAULT_LIMITS.storageLimitation,

@@ -23,7 +23,7 @@ import { awaitTool, chooseOpenTool, type ToolName } from '../../tool-window/chos
 import { useToolClose } from '../../tool-window/tool-closing';
 
 interface PanelTool {
-  /** Its window; the choice of students to share stands apart. */
+  /** The tool's window; the choice of students to share stands apart. */
   window?: ToolName;
   name: TextKey;
   icon: IconName;

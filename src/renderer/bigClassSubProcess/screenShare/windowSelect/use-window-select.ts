@@ -88,7 +88,7 @@ export function useWindowSelect(copy: StoreCopy) {
   async function confirm(): Promise<void> {
     if (isLoading.value || isConfirming.value) return;
     isConfirming.value = true;
-    // It is created when this window opens, and takes longer on a slow machine.
+    // The status bar is created when this window opens, and takes longer on a slow machine.
     await until(() => hasStatusBar.value || isClosing.value).toBe(true, { timeout: STATUS_BAR_PATIENCE_MS });
     isConfirming.value = false;
     if (isClosing.value) return;

@@ -41,7 +41,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   const uploads = reactive<UploadRecord[]>([]);
   /** Kept for retries as long as the upload is listed. */
   const files = new Map<string, UploadFile>();
-  /** They wait for a lost connection, so a deleted one is ended. */
+  /** Uploads wait for a lost connection, so a deleted one is ended. */
   const transfers = new Map<string, AbortController>();
   const inTurn = atMost(MOST_AT_ONCE);
 

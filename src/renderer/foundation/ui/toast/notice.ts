@@ -36,7 +36,7 @@ export class Toast {
   readonly type: ToastType;
   private readonly state: { message: string | VNode; progress: number | null };
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Its time stands still under the pointer, and while another toast has its place. */
+  /** A toast's time stands still under the pointer, and while another one has its place. */
   private isTimed = false;
 
   /** `makePlace` gives the parent element a stack of toasts, unless it has one. */

@@ -27,6 +27,6 @@ const LIVE_STEPS: readonly GuideStep[] = [
   { area: '.live-button', msg: 'l_rookieDavivStep7', tipsDirection: 'bottom', icons: ['play_video'] },
 ];
 
-/** Those whose area can be seen. */
+/** The steps whose area can be seen. */
 export const stepsInRoom = (): GuideStep[] =>
   LIVE_STEPS.filter(({ area }) => document.querySelector<HTMLElement>(area)?.offsetWidth);

@@ -45,7 +45,7 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
     settle(false);
   }
 
-  /** It starts, or goes on after a gap, within a bounded time. */
+  /** Sound starts, or goes on after a gap, within a bounded time. */
   function awaitSound(): void {
     state.isLoading = true;
     clearTimeout(watchdog);

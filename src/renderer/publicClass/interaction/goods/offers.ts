@@ -18,7 +18,7 @@ export interface Offer {
   /** One of `ChatKind`. */
   kind: number;
   title: TextKey;
-  /** Its word in the sentence about an empty list. */
+  /** The offer's word in the sentence about an empty list. */
   noun: TextKey;
   /** The server sends page by page; else everything at once. */
   isPaged: boolean;

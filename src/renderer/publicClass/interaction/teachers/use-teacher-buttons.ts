@@ -44,7 +44,7 @@ export function useTeacherButtons() {
     const button = (label: TextKey, run: () => Promise<void>, whyNot = '') => [
       { label: t(label), run, whyNot },
     ];
-    // His devices and the end of his link have signs of their own.
+    // The devices of a teacher on stage and the end of his link have signs of their own.
     if (on_stage === 1 || joining) return [];
     if (appling)
       return answers(

@@ -6,7 +6,7 @@ interface BackgroundPicture {
   key: string;
   path: string;
   isOwn: boolean;
-  /** Its file is not on this computer: it may be removed, and is never applied. */
+  /** The picture's file is not on this computer: it may be removed, and is never applied. */
   isLost?: boolean;
 }
 

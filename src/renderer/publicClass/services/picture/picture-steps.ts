@@ -38,7 +38,7 @@ type Step = (choice: Choice, isWanted: IsWanted) => Promise<boolean | void>;
 export class PictureSteps {
   /** This teacher has agreed to interrupt another one, who doesn't know it yet. */
   isTakingOver = false;
-  /** He has agreed to it while that one was live, not before. */
+  /** The teacher has agreed to end a colleague's live while that one was live, not before. */
   mayEndLive = false;
 
   constructor(

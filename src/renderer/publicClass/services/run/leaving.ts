@@ -27,7 +27,7 @@ interface Neighbours {
 interface Farewell {
   /** The live stops with him. */
   isPresenting: boolean;
-  /** His share, or his pages, are still shown. */
+  /** The teacher's share, or his pages, are still shown. */
   isHolding: boolean;
   /** The live was ended for good, not paused. */
   hasEnded: boolean;

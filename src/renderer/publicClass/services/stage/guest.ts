@@ -131,7 +131,7 @@ export class LiveStageGuest implements StageGuest {
     const me = ownUserId();
     this.hear('inviteJoinLive', ({ teacherName, teacherImg, countdown }) => {
       if (teachers.onStage) return;
-      // Both have asked at the same time, so both have agreed.
+      // Teacher and guest have asked each other at the same time, so both have agreed.
       if (isMarked(me, 'appling')) return void this.accept();
       teachers.invitation = { name: teacherName, avatar: teacherImg };
       mark(me, 'beInviting', answerTime(countdown), () => {

@@ -71,7 +71,7 @@ export class LiveStageHost implements StageHost {
     report('invite_quit_live', ownUserId(), id, '主讲人把嘉宾踢下麦');
   }
 
-  /** His own client brings him onto the stage; only then is he connected. */
+  /** The guest's own client brings him onto the stage; only then is he connected. */
   async agree({ id, name }: Person): Promise<void> {
     if (!isNetworkGood(this.reports) || !hasFreePlace(this.reports)) return;
     if (!(await this.talk.tell('agreeOthersJoinLive', id))) return;

@@ -160,7 +160,7 @@ export class LiveStageStudents implements StageStudents {
     void this.refreshConnecting();
   }
 
-  /** He has asked himself: that is answered instead. */
+  /** The student has asked himself: that is answered instead. */
   private async agreeAfterQuestion(student: Person, isVideo: boolean): Promise<void> {
     const title = t(isVideo ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
     if (await this.services.notices.isConfirmed({ title, confirmText: t('l_acceptApplication') })) {

@@ -77,7 +77,7 @@ export class KeptUploads<Kind extends string> {
     return this.keeper.put(upload).catch(publicClassIpc.logFailure);
   }
 
-  /** Its copy on the disk: the chosen one may be saved anew or moved away before the storage has it. */
+  /** The upload's copy on the disk: the chosen file may be saved anew or moved away before the storage has it. */
   async fileOf({ key, file }: KeptUpload<Kind>): Promise<File> {
     const kept = await this.keeper.find(key).catch(() => undefined);
     if (kept?.file) return kept.file;

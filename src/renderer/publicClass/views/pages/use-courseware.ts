@@ -56,7 +56,7 @@ export function useCourseware() {
     const before = presenter();
     if (!(await isConfirmed({ title: filterDaviv(t('l_closeCourseware')) })) || !mayClose(courseware)) return;
     const now = presenter();
-    // He has agreed only to end what was shown before the question.
+    // The teacher has agreed only to end what was shown before the question.
     if (now !== before && now !== undefined && !isOwn(now)) {
       toast.warning(`“${shownPage.value!.userName}” ${filterDaviv(t('l_startedDemonstrateCourseware'))}`);
       return;
@@ -74,7 +74,7 @@ export function useCourseware() {
       toast.error(failureText(error));
       return;
     }
-    // It was opened again while a slow server closed it.
+    // The document was opened again while a slow server closed it.
     if (live.coursewareUsingIds.includes(file_id)) return;
     if (last.value?.file_id === file_id) LocalStore.clearData('courseUsingConfig');
     readLast();
@@ -105,7 +105,7 @@ export function useCourseware() {
     return picture.isMine ? t('l_demonstrating') : shownPage.value!.userName;
   }
 
-  /** It is asked for, and viewers don't see it yet. */
+  /** The page is asked for, and viewers don't see it yet. */
   function isAwaited(index: number): boolean {
     const { wanted } = picture;
     const isKind =

@@ -34,7 +34,7 @@ export function useWhiteboards() {
     return room.isRoundTable ? shownPage.value!.userName : undefined;
   }
 
-  /** It is asked for, and viewers don't see it yet. */
+  /** The page is asked for, and viewers don't see it yet. */
   const isAwaited = (page: string) => picture.wanted?.kind === 'board' && picture.wanted.page === page;
 
   async function show(index: number): Promise<void> {

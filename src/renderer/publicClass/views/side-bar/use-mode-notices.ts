@@ -75,7 +75,7 @@ function followOwn(): void {
   );
 }
 
-/** They have told the server themselves, and its word alone changes the own layout. */
+/** Other teachers have told the server themselves, and its word alone changes the own layout. */
 function followOthers(): void {
   const { services, ipc } = usePublicClass();
   const { room, quorvoTim, stage } = services;
