@@ -284,6 +284,8 @@ export interface PresentationService extends TinyEventEmitter<PresentationEvents
   showCamera(): Promise<void>;
   /** The same without a word to the others: what was shown has ended. */
   end(): Promise<void>;
+  /** Ends it if nobody shows it any more. Otherwise that waits a moment for a presenter whose line broke. */
+  endAbandoned(): Promise<void>;
   /** Whether another teacher would lose the viewers' picture. He is asked about first. */
   isInterrupting(): boolean;
   /** To the next or previous step or page of what this teacher presents. */

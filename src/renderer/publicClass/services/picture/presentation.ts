@@ -72,7 +72,9 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
       const isKnown = useMulTeachersModule().isReadyOnlineList;
       if (isRoundTable && isKnown && !picture.wanted) this.follow();
     });
-    watchDebounced(isPictureAbandoned, (isNow) => void (isNow && this.clear()), { debounce: SETTLED_MS });
+    watchDebounced(isPictureAbandoned, (isNow) => void (isNow && this.endAbandoned()), {
+      debounce: SETTLED_MS,
+    });
   }
 
   /* Presses */
@@ -107,6 +109,11 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   end(): Promise<void> {
     return this.choose({ kind: 'camera', isQuiet: true });
+  }
+
+  async endAbandoned(): Promise<void> {
+    await this.records.update();
+    if (isPictureAbandoned()) await this.end();
   }
 
   turn(by: 1 | -1): void {
@@ -246,10 +253,5 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     bar.shared = page.kind;
     if (bar.uiMode === 'camera') bar.uiMode = page.kind;
     if (useMulTeachersModule().onStage) await this.services.layouts.send();
-  }
-
-  private async clear(): Promise<void> {
-    await this.records.update();
-    if (isPictureAbandoned()) await this.end();
   }
 }

@@ -9,7 +9,7 @@ import {
   type TeacherStatus,
 } from '../../store';
 import { report } from '../api/video-call-reports';
-import type { Notices, Person, StageHost, StageReports } from '../contract';
+import type { Notices, Person, PresentationService, StageHost, StageReports } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isMarked, mark, type ReceivedStep, type StageStep, type TeacherTalk } from './between-teachers';
 import { answerTime, hasFreePlace, isNetworkGood } from './rules';
@@ -22,12 +22,17 @@ function settle(id: string, name: TeacherStatus, countdown?: number, callback?: 
   mark(id, name, countdown, callback);
 }
 
+interface Neighbours {
+  room: Pick<RoomService, 'quitLive'>;
+  notices: Notices;
+  readonly presentation: Pick<PresentationService, 'endAbandoned'>;
+}
+
 /** The host's side of a round table: who is invited, who may come, and who has to go. */
 export class LiveStageHost implements StageHost {
   constructor(
-    private readonly room: Pick<RoomService, 'quitLive'>,
+    private readonly services: Neighbours,
     private readonly talk: TeacherTalk,
-    private readonly notices: Notices,
     private readonly reports: StageReports,
   ) {
     this.followGuests();
@@ -58,13 +63,16 @@ export class LiveStageHost implements StageHost {
 
   async endLink({ id, name }: Person): Promise<void> {
     const title = t('l_confirmEndConnection', { x: name });
-    if (!(await this.notices.isConfirmed({ title }))) return;
+    const { room, notices, presentation } = this.services;
+    if (!(await notices.isConfirmed({ title }))) return;
     try {
-      await this.room.quitLive(id);
+      await room.quitLive(id);
     } catch (error) {
       this.reports.emit('failed', 'endLink', error);
       return;
     }
+    // Nobody turns his page any more.
+    void presentation.endAbandoned();
     settle(id, 'teacherQuitLive');
     this.reports.emit('step', 'linkEnded', name);
     await this.talk.tell('inviteQuitLive', id);

@@ -19,6 +19,7 @@ import type {
   ImService,
   Notices,
   Person,
+  PresentationService,
   RunService,
   StageEvents,
   StageService,
@@ -44,6 +45,7 @@ interface Neighbours {
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
   notices: Notices;
   readonly run: Pick<RunService, 'isOut'>;
+  readonly presentation: Pick<PresentationService, 'endAbandoned'>;
 }
 
 /** `stage`: who is on stage, who comes and who goes. The server's list decides; everything else asks for it. */
@@ -64,7 +66,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
     const talk = new TeacherTalk(services.quorvoTim, refresh, this);
     this.ownPicture = new OwnPicture(services.quorvoTrtc);
     this.devices = new LiveStageDevices(services, refresh, this);
-    this.host = new LiveStageHost(services.room, talk, notices, this);
+    this.host = new LiveStageHost(services, talk, this);
     this.guest = new LiveStageGuest(services.heat, talk, this, notices, this);
     this.students = new LiveStageStudents(services, refresh, this);
     this.followRoom();

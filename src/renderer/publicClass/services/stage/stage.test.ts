@@ -158,6 +158,24 @@ test('a join that the server refuses starts no clock, and the host hears of no a
   expect(error).toHaveBeenCalledExactlyOnceWith('The stage is full');
 });
 
+test.each([
+  ['ends', true],
+  ['stays, should the server refuse', false],
+])('with the link of a guest the page that he shows %s', async (_what, isDone) => {
+  const endAbandoned = vi.fn(async () => {});
+  await open(HOST, {
+    [`${LIVE}v2/quit_live`]() {
+      if (!isDone) throw refusal(1);
+    },
+  });
+  Object.assign(live.services, {
+    notices: { isConfirmed: async () => true },
+    presentation: { endAbandoned },
+  });
+  await stage.host.endLink(person);
+  expect(endAbandoned).toHaveBeenCalledTimes(isDone ? 1 : 0);
+});
+
 test('an invitation that nobody answers goes by itself', async () => {
   await open(GUEST);
   hear('inviteJoinLive', HOST, { countdown: 5, targetTeacherId: 'u_other' });
