@@ -38,6 +38,7 @@ await main(async () => {
     define: { 'import.meta.url': JSON.stringify(pathToFileURL(join(root, 'tests/bench/bench.ts')).href) },
   });
 
+  const failed = [];
   for (const name of names) {
     console.log(`\n${name}`);
     const { default: bench } = await import(pathToFileURL(join(folder, `${name}.mjs`)).href);
@@ -45,8 +46,12 @@ await main(async () => {
       print(await bench());
     } catch (error) {
       console.error(`  failed: ${error.message}`);
-      process.exitCode = 1;
+      failed.push(name);
     }
+  }
+  if (failed.length > 0) {
+    console.error(`\nFailed: ${failed.join(', ')}`);
+    process.exitCode = 1;
   }
   rmSync(folder, { recursive: true, force: true });
 });

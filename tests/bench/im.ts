@@ -2,7 +2,6 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { wait } from '@common/wait';
 import { startLocalCloud } from '../../platform/local-cloud/server';
 import { median, type Bench } from '../support/bench';
 import type { enterGroups, ImMember } from '../support/im-member';
@@ -60,7 +59,7 @@ const bench: Bench = async () => {
 };
 export default bench;
 
-/** Runs in the page: half the way there and back, so that one clock measures both. */
+/** Runs in the page, so it can use nothing from outside: half the way there and back, so that one clock measures both. */
 async function callAndWait([room, count, pauseMs]: readonly [string, number, number]): Promise<number[]> {
   let answered = () => {};
   member.client.on('MESSAGE_RECEIVED', () => answered());
@@ -71,7 +70,7 @@ async function callAndWait([room, count, pauseMs]: readonly [string, number, num
     void member.say(room, 'ping');
     await answer;
     times.push((performance.now() - start) / 2);
-    await wait(pauseMs);
+    await new Promise((resolve) => setTimeout(resolve, pauseMs));
   }
   return times;
 }
