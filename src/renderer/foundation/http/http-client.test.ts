@@ -22,6 +22,7 @@ beforeEach(() => {
     settings: { token: 'a&b', role: 0, sv: 'Linux-6', dn: '', language: 'zh', public_class_app_id: 'shop' },
   });
   vi.stubGlobal('fetch', fetched);
+  vi.stubGlobal('location', { pathname: '/bigClass.html' });
   answerWith({ code: 0, msg: '', data: { timer_id: 1 } });
 });
 afterEach(() => {

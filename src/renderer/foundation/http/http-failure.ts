@@ -1,4 +1,8 @@
+import { BridgeBase } from '../bridge/bridge-base';
 import { t } from '../language';
+import { captureCause } from '../reports/error-monitor';
+
+const ipc = new BridgeBase();
 
 /** Codes of the client itself, and the server's for an expired login. */
 export const FailureCodes = { UNREADABLE: -10, NO_ANSWER: -11, NO_LOGIN: 401 } as const;
@@ -47,15 +51,23 @@ export const isUnanswered = (error: unknown): boolean =>
   error instanceof HttpFailure &&
   (error.code === FailureCodes.NO_ANSWER || error.code === FailureCodes.UNREADABLE);
 
-/** What browser and language throw by themselves, in words for developers. */
-const FAULTS = [TypeError, RangeError, ReferenceError, SyntaxError, DOMException];
+/** Own mistakes: what the language throws by itself, in words for developers. */
+const FAULTS = [TypeError, RangeError, ReferenceError, SyntaxError];
+const isFault = (error: unknown): error is Error => FAULTS.some((kind) => error instanceof kind);
+
+/** For whoever goes on after a failure: failed requests are in the log already, all others are put there. */
+export function leaveTrace(error: unknown): void {
+  if (isFault(error)) captureCause(error);
+  else if (!(error instanceof HttpFailure)) ipc.logFailure(error);
+}
 
 /**
  * Error message for the user, whatever was thrown: the server's own when it refused, `silentText` without a
  * readable response. `catch (error) { toast.error(failureText(error)) }`
  */
 export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
+  leaveTrace(error);
   if (isUnanswered(error)) return silentText;
-  const isFault = FAULTS.some((kind) => error instanceof kind);
-  return (!isFault && messageOf(error)) || t('l_operationFail');
+  const isForDevelopers = isFault(error) || error instanceof DOMException;
+  return (!isForDevelopers && messageOf(error)) || t('l_operationFail');
 }

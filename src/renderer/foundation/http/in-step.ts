@@ -1,4 +1,5 @@
 import { wait } from '@common/wait';
+import { leaveTrace } from './http-failure';
 
 const PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
 
@@ -7,7 +8,8 @@ export async function insist<Answer>(task: () => Promise<Answer>): Promise<Answe
   for (const pause of PAUSES_MS) {
     try {
       return await task();
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       await wait(pause);
     }
   }
@@ -45,8 +47,9 @@ export class InStep {
         if (begun !== this.latest) continue;
         this.running = undefined;
         return;
-      } catch {
-        // A failed request is in the log already. News ends the pause: the line may be back.
+      } catch (error) {
+        leaveTrace(error);
+        // News ends the pause: the line may be back.
         if (begun !== this.latest) failures = 0;
         const pause = PAUSES_MS[failures] ?? PAUSES_MS.at(-1)!;
         await new Promise<void>((resolve) => {

@@ -16,6 +16,7 @@ const LONGEST_TEXT = 200;
 
 const ipc = new BridgeBase();
 let sentTimes: number[] = [];
+const sentCauses = new Set<string>();
 
 /** Replaces nested values by their size: components can reference whole stores and lists. */
 function outline(record: Fields): Fields {
@@ -29,13 +30,17 @@ function outline(record: Fields): Fields {
   );
 }
 
-/** Sends an error to the error monitoring. Never throws, and is rate-limited against endless loops. */
+/**
+ * Writes an error into the log and sends it to the error monitoring. Never throws, and is rate-limited against
+ * endless loops.
+ */
 export function captureException(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): void {
   const now = performance.now();
   sentTimes = sentTimes.filter((time) => now - time < MINUTE_MS);
   if (sentTimes.length >= MAXIMUM_A_MINUTE) return;
   sentTimes.push(now);
   try {
+    ipc.consoleLog(error);
     const { name, message, stack } = error instanceof Error ? error : new Error(textOf(error));
     const fields = outline(typeof extra === 'function' ? extra() : extra);
     const report = { name, message, stack, page: location.pathname, logger, extra: fields };
@@ -50,6 +55,16 @@ export function captureException(error: unknown, { logger = 'page', extra = {} }
   } catch (failure) {
     console.warn('An error was not reported', failure);
   }
+}
+
+/** For tasks that are repeated: the log gets each failure, the error monitoring each cause once. */
+export function captureCause(error: Error): void {
+  // A function's name in the stack differs with its caller.
+  const [, place = ''] = /\n +at .*?([^\s(]+:\d+:\d+)/.exec(error.stack ?? '') ?? [];
+  const cause = `${error} ${place}`;
+  if (sentCauses.has(cause)) return ipc.consoleLog(error);
+  sentCauses.add(cause);
+  captureException(error, { logger: 'caught' });
 }
 
 function textOf(value: unknown): string {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
+import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { getUserInfoByKey } from '../own-record';
 
@@ -85,6 +86,7 @@ function createController(quorvoMsg = new Messages()) {
 }
 
 beforeEach(() => {
+  installFakeShell();
   setActivePinia(createPinia());
   vi.clearAllMocks();
   [sent, steps, isConnected, isTeacherRole, entry] = [[], [], true, true, { lesson_state: 0 }];

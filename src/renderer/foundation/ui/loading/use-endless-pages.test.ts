@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp, h, ref } from 'vue';
+import { installFakeShell } from '../../testing/fake-shell';
 import { toast } from '../toast/toast';
 import { useEndlessPages } from './use-endless-pages';
 
 beforeEach(() => {
+  installFakeShell();
   vi.useFakeTimers();
   vi.stubGlobal(
     'IntersectionObserver',
