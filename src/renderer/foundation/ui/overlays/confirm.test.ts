@@ -87,6 +87,21 @@ test('the focus goes into the dialog and back', async () => {
   expect(document.activeElement).toBe(opener);
 });
 
+test('a question that is withdrawn from below another leaves it the focus, and later the opener gets it', async () => {
+  const opener = document.body.appendChild(document.createElement('button'));
+  opener.focus();
+  void confirm({ confirmType: 'below' });
+  await nextTick();
+  const closed = confirm({ confirmText: 'Above' });
+  await nextTick();
+  dismissConfirm('below');
+  await nextTick();
+  expect(document.activeElement?.textContent).toContain('Above');
+  press('Above');
+  await closed;
+  expect(document.activeElement).toBe(opener);
+});
+
 test('Enter confirms, and the same press reaches nothing behind the dialog', async () => {
   const closed = confirm();
   await nextTick();

@@ -6,6 +6,8 @@ import { focusedElement, reachableIn, takesText } from './focus';
 interface OpenDialog {
   box: HTMLElement;
   zIndex: number;
+  /** Gets the focus back afterwards. */
+  before: Element | null;
 }
 
 /** Open dialogs, the topmost last: it alone answers the keyboard. */
@@ -49,7 +51,6 @@ export function useModalFocus(
 ): Readonly<Ref<number>> {
   const zIndex = ref(zIndexOf('global', layer())!);
   let held: OpenDialog | undefined;
-  let before: Element | null = null;
 
   function onKeydown(event: KeyboardEvent): void {
     if (!held || open.at(-1) !== held || event.defaultPrevented || event.isComposing) return;
@@ -61,10 +62,10 @@ export function useModalFocus(
   }
 
   function hold(element: HTMLElement): void {
-    before = focusedElement();
+    const before = focusedElement();
     // A dialog opened from another is never stacked below it.
     zIndex.value = Math.max(zIndexOf('global', layer())!, ...open.map((dialog) => dialog.zIndex));
-    held = { box: element, zIndex: zIndex.value };
+    held = { box: element, zIndex: zIndex.value, before };
     open.push(held);
     document.addEventListener('keydown', onKeydown);
     const first = element.querySelector<HTMLElement>('[autofocus]') ?? element;
@@ -74,10 +75,15 @@ export function useModalFocus(
 
   function release(): void {
     if (!held) return;
-    open.splice(open.indexOf(held), 1);
+    const { before } = held;
+    const place = open.indexOf(held);
+    open.splice(place, 1);
     held = undefined;
     document.removeEventListener('keydown', onKeydown);
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    // The dialog above keeps the focus. It was opened from this one, where nothing can take it back.
+    const above = open[place];
+    if (above) above.before = before;
+    else if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
   }
 
   watch(
