@@ -93,6 +93,17 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     useBoardIsMe(): boolean {
       return this.whiteboardActive && isOwn(this.usingWhiteboard.activeUserId);
     },
+    /**
+     * Outside a round table one teacher presents: the colleague who is live, or who prepares his live on stage. The
+     * record still names one whose preview has ended.
+     */
+    otherPresenter(): { name: string | undefined } | undefined {
+      const { isRoundTable, isMainTeacher, streamPushing, roomInfo } = useRoomModule();
+      const { main_user_id = '', main_teacher } = roomInfo;
+      const isNamed = !isMainTeacher && (streamPushing || this.getOnStageUserIds.includes(main_user_id));
+      if (isRoundTable || !(isNamed || this.othersOnStage)) return undefined;
+      return { name: isNamed ? main_teacher : undefined };
+    },
     /** The viewers' picture follows this teacher's layout; while he looks on, it is up to the others. */
     mayLayOut(): boolean {
       return this.onStage || (!useRoomModule().isRoundTable && !this.othersOnStage);

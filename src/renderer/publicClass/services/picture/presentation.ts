@@ -121,9 +121,8 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   }
 
   isInterrupting(): boolean {
-    const { isRoundTable, isMainTeacher } = useRoomModule();
-    const { onStage, othersOnStage } = useMulTeachersModule();
-    return !this.steps.isTakingOver && !isRoundTable && !onStage && (othersOnStage || !isMainTeacher);
+    const { onStage, otherPresenter } = useMulTeachersModule();
+    return !this.steps.isTakingOver && !onStage && otherPresenter !== undefined;
   }
 
   private presents(fileId: string): boolean {

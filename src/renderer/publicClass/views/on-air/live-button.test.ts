@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { RunEvents } from '../../services/contract';
-import { useRoomModule, useStatusBarModule } from '../../store';
-import { openLive } from '../../testing/open-live';
+import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { openLive, teacher } from '../../testing/open-live';
 import { useLiveButton } from './use-live-button';
 
 const run = Object.assign(new TinyEventEmitter<RunEvents>(), {
@@ -53,11 +53,29 @@ test('sound alone is enough', async () => {
   expect(await press(turnCameraOff)).toEqual([1, 0]);
 });
 
+const showLi = (push_state: number) => () =>
+  Object.assign(useRoomModule().roomInfo, { main_user_id: 'u_li', main_teacher: 'Li', push_state });
+
 test('whoever would take the live from somebody is asked first', async () => {
-  const toLi = () => useRoomModule().setTeacherInfo({ main_user_id: 'u_li', main_teacher: 'Li' });
+  const toLi = showLi(1);
   expect(await press(toLi)).toEqual([0, 0]);
   expect(document.body.textContent).toContain('“Li”正在直播');
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes('确'))!.click();
   await vi.advanceTimersByTimeAsync(400);
   expect(asked()).toEqual([0, 1]);
+});
+
+test('a colleague’s preview is in the way while he is on stage', async () => {
+  expect(await press(showLi(0))).toEqual([1, 0]);
+  leave();
+  const preview = (id: string) => () => {
+    showLi(0)();
+    useMulTeachersModule().setOnlineUsers([teacher(id)]);
+  };
+  await press(preview('u_li'));
+  expect(document.body.textContent).toContain('“Li”正在直播');
+  leave();
+  document.body.innerHTML = '';
+  await press(preview('u_wang'));
+  expect(document.body.textContent).toContain('其他主讲人正在直播');
 });

@@ -35,9 +35,8 @@ export function useLiveButton(stop: () => void) {
   }
 
   /** Somebody else presents: he would lose the live. */
-  async function isTakeOverWanted(): Promise<boolean> {
-    const { main_teacher } = room.roomInfo;
-    const presenter = main_teacher ? teacherNamed(main_teacher) : t('l_OtherPresenter');
+  async function isTakeOverWanted(name: string | undefined): Promise<boolean> {
+    const presenter = name ? teacherNamed(name) : t('l_OtherPresenter');
     const isWanted = await isConfirmed({
       title: t(live.isDaviv ? 'davivConfirm' : 'liveConfirm'),
       message: presenter + t('l_beNewPresenterConfirm'),
@@ -53,12 +52,12 @@ export function useLiveButton(stop: () => void) {
       return;
     }
     services.sensorsLogService.click('开始上课');
-    const isFree = room.isRoundTable || (room.isMainTeacher && !teachers.othersOnStage);
-    if (!isFree && !(await isTakeOverWanted())) return;
-    if (isFree && !room.isRoundTable) publicClassReport({ content: '开始直播' });
+    const { otherPresenter } = teachers;
+    if (otherPresenter && !(await isTakeOverWanted(otherPresenter.name))) return;
+    if (!otherPresenter && !room.isRoundTable) publicClassReport({ content: '开始直播' });
     btnLoading.value = true;
     try {
-      await (isFree ? services.run.start() : services.run.takeOver());
+      await (otherPresenter ? services.run.takeOver() : services.run.start());
       if (bar.micOn) return;
       quietMicrophone?.close();
       quietMicrophone = toast.warning(t('closeMicTip'), { stay: true });
