@@ -254,6 +254,28 @@ test('sub-windows are placed over the class and shown on request', async () => {
   expect([list.isAlwaysOnTop(), shell.window('bigClass').isAlwaysOnTop()]).toEqual([true, false]);
 });
 
+test('the class knows what stands over its page, and the last window goes back to the edge', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const show = (page: string, type: string) =>
+    shell.message('bigClass', 'bigClassDisplayWindow', page, { type, data: { x: -60, y: 100 } });
+  for (const page of ['bigClassMemberList', 'bigClassInteraction']) {
+    await shell.message('bigClass', `create${page[0]!.toUpperCase()}${page.slice(1)}`);
+    await show(page, 'show');
+  }
+  const told = async (places: object[]) =>
+    await vi.waitFor(() => expect(sentTo('bigClass', 'windowsAbove').at(-1)![0]).toMatchObject(places));
+  const list = { name: 'bigClassMemberList', x: 1373, width: 452 };
+  await told([list, { name: 'bigClassInteraction', x: 1077, width: 288 }]);
+  await shell.message('bigClassMemberList', 'displayWindow', 'bigClassMemberList', false);
+  await told([{ name: 'bigClassInteraction', x: 1537 }]);
+
+  await show('bigClassMemberList', 'show');
+  await shell.window('bigClassInteraction').setBounds({ x: 20 });
+  await show('bigClassMemberList', 'hide');
+  await told([{ name: 'bigClassInteraction', x: 20 }]);
+});
+
 test('the discussion keeps clear of the faces of a share, until somebody moves it', async () => {
   const shell = await start();
   await shell.message('entrance', 'createBigClass', 'entrance');
@@ -307,7 +329,7 @@ test('sharing the screen frees the status bar and gives the class back afterward
   expect(room.getBounds()).toEqual(before);
   await vi.advanceTimersByTimeAsync(700);
   expect(room.isVisible()).toBe(true);
-  expect(room.sent.slice(-3)).toEqual([
+  expect(room.sent.filter(([name]) => name !== 'windowsAbove').slice(-3)).toEqual([
     ['quit-screen-share'],
     ['screen-share', false],
     ['switch-record-Window'],

@@ -86,7 +86,6 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'createBigClassInteraction',
       'createBigClassScreenShareWindowSelect',
       'big-class-screen-share-start',
-      'windowsAbove',
       'openExternal',
       'open',
       'capture',

@@ -74,7 +74,7 @@ export function windowChannels(client: Client): ChannelPart {
         const window = windows.get(page);
         const placed = show && bounds ? window?.setBounds(bounds) : undefined;
         await Promise.all([placed, show ? window?.show() : window?.hide()]);
-        if (page === 'bigClass') await windows.followFaces();
+        if (page === 'bigClass') await windows.placeAgain();
       },
 
       async bigClassDisplayWindow(_sender, page, { type, data } = {}) {
@@ -121,15 +121,6 @@ export function windowChannels(client: Client): ChannelPart {
     requests: {
       windowInfo(_sender, page, question) {
         return QUESTIONS.includes(question) ? windows.get(page)?.[question]() : undefined;
-      },
-      windowsAbove(sender) {
-        const { x, y } = sender.getContentBounds();
-        return BIG_CLASS_CHILDREN.flatMap((page) => {
-          const window = windows.get(page);
-          if (!window?.isVisible()) return [];
-          const bounds = window.getBounds();
-          return { ...bounds, x: bounds.x - x, y: bounds.y - y };
-        });
       },
     },
   };

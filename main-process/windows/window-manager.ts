@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import type { WindowAbove } from '@common/channels';
 import { displayAround, type Bounds, type Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
@@ -19,6 +20,10 @@ const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
 
 /** Less comes from rounding on scaled displays. */
 const MOVED_PX = 3;
+
+/** A window that is being moved tells of each step. */
+const REST_MS = 50;
+const PLACE_EVENTS = ['show', 'hide', 'move', 'resize', 'closed'] as const;
 
 /** Read from the window's options: its first messages may arrive before it is registered. */
 export function pageOf(window: ShellWindow): PageName | undefined {
@@ -42,6 +47,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   private readonly opening = new Set<PageName>();
   /** Where sub-windows were put last, and why there. */
   private readonly places = new Map<PageName, { placement: Placement; bounds: Bounds }>();
+  private rest: NodeJS.Timeout | undefined;
 
   constructor(private readonly core: Core) {
     super();
@@ -123,7 +129,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     const parent = entry.parent && this.get(entry.parent);
     if (!parent) return;
     // The class's page was loaded anew and doesn't know of it.
-    if (entry.parent === 'bigClass' && this.get(page)) parent.send('bigClassSubWinCreated', page);
+    if (entry.parent === 'bigClass' && this.get(page)) {
+      parent.send('bigClassSubWinCreated', page);
+      this.tellRoom();
+    }
     if (!this.isFree(page)) return;
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
     const window = await this.open(page, parent);
@@ -174,16 +183,36 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     await window.setBounds(bounds);
   }
 
-  /** The faces of a share have another size: windows that nobody has moved since keep clear of them. */
-  async followFaces(): Promise<void> {
+  /**
+   * The faces of a share have another size, or a neighbour has gone: windows that nobody has moved since take the
+   * place that they would get now.
+   */
+  async placeAgain(): Promise<void> {
     for (const page of Object.keys(NEIGHBOURS) as PageName[]) {
       const window = this.get(page);
       const place = this.places.get(page);
-      if (!window?.isVisible() || place?.placement.boundsFollowBigClass !== false) continue;
+      if (!window?.isVisible() || !place) continue;
       const { x, y } = window.getBounds();
       const isThere = Math.hypot(x - place.bounds.x, y - place.bounds.y) < MOVED_PX;
       if (isThere) await this.placeSubWindow(page, place.placement);
     }
+  }
+
+  /** Its page steps aside for the windows over it. */
+  private tellRoom(): void {
+    clearTimeout(this.rest);
+    this.rest = setTimeout(() => {
+      const room = this.get('bigClass');
+      if (!room) return;
+      const { x, y } = room.getContentBounds();
+      const above = BIG_CLASS_CHILDREN.flatMap((name): WindowAbove[] => {
+        const window = this.get(name);
+        if (!window?.isVisible()) return [];
+        const bounds = window.getBounds();
+        return [{ ...bounds, x: bounds.x - x, y: bounds.y - y, name }];
+      });
+      room.send('windowsAbove', above);
+    }, REST_MS);
   }
 
   async resize(page: PageName, kind: 'big' | 'normal'): Promise<void> {
@@ -215,6 +244,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       this.slots.delete(page);
       this.emit('closed', page);
     });
+    if (page === 'bigClass' || PAGES[page].parent === 'bigClass') {
+      for (const event of PLACE_EVENTS) window.on(event, () => this.tellRoom());
+    }
+    if (page in NEIGHBOURS) window.on('hide', () => this.core.follow(this.placeAgain()));
     const ids = [...this.slots].map(([name, { contentId }]) => [name, contentId]);
     this.core.store.setData({ currentWindowIds: Object.fromEntries(ids) });
     this.emit('opened', page, window);

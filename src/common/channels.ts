@@ -119,8 +119,6 @@ export interface RequestsToMain {
   getUserDir: { values: [kind?: number]; answer: string };
   customVirtualPath: { values: []; answer: string };
   windowInfo: { values: [page: PageName, question: WindowQuestion]; answer: boolean | undefined };
-  /** The sender's visible sub-windows, in pixels of its page. */
-  windowsAbove: { values: []; answer: Bounds[] };
   AskScreenAccess: { values: []; answer: boolean };
   AskCameraAccess: { values: []; answer: boolean };
   AskSystemVersion: { values: []; answer: { version: string } | '' };
@@ -186,6 +184,11 @@ export interface SavedPicture {
   type: 'remote' | 'file' | 'base64' | 'others';
 }
 
+/** A sub-window that stands over the page of its room, in pixels of that page. */
+export interface WindowAbove extends Bounds {
+  name: SubWindowName;
+}
+
 /** Main → page: channel → values. */
 export interface MessagesToPages {
   bigClassClose: [];
@@ -194,6 +197,8 @@ export interface MessagesToPages {
   focus: [flag: boolean];
   'change-window-status': [status: 'restore' | 'minimize' | 'show' | 'hide'];
   bigClassSubWinCreated: [page: SubWindowName];
+  /** All that can be seen now: told when one is shown, hidden, moved or closed. */
+  windowsAbove: [windows: WindowAbove[]];
   boardDownloadFinished: [{ state: string; fileName: string }];
   openScreenCapture: [];
   getCaptureData: [dataUrl: string];

@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
 import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import type { SubWindowName } from '@common/pages';
-import { setWindowsAbove } from '@foundation/ui';
+import { windowsAbove } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 /** Delay before the second sub-window is created, so that the room loads first. */
@@ -19,7 +19,6 @@ export function useSubWindows(): void {
     ipc.createSubModule(name);
   }
   create('bigClassMemberList');
-  setWindowsAbove(() => ipc.ask('windowsAbove'));
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
   function closeSubwindow(): void {
@@ -34,6 +33,7 @@ export function useSubWindows(): void {
   watch(() => share.getIsSelfScreenSharing, closeSubwindow);
 
   const subscriptions = [
+    ipc.registerIpcEvent('windowsAbove', (windows) => (windowsAbove.value = windows)),
     ipc.registerIpcEvent('bigClassSubWinCreated', (name) => {
       ipc.consoleLog(`【窗口】创建成功----name:${name}`, 'info');
       root.commit('setSubWinCreated', name);

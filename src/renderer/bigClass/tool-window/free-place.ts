@@ -1,50 +1,49 @@
-/** Pixels within the room. */
-export interface Box {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
+import type { Bounds } from '@common/geometry';
 
 /** A window's title, by which it is recognised, dragged and closed. */
 const TITLE_PX = 44;
-const ASIDE = { left: 24, top: 48 };
+const ASIDE = { x: 24, y: 48 };
 const GAP_PX = 8;
 
 /** `height` of the lower one that must stay in sight. */
-const covers = (upper: Box, lower: Box, height: number): boolean =>
-  upper.left < lower.left + lower.width &&
-  lower.left < upper.left + upper.width &&
-  upper.top < lower.top + height &&
-  lower.top < upper.top + upper.height;
+const covers = (upper: Bounds, lower: Bounds, height: number): boolean =>
+  upper.x < lower.x + lower.width &&
+  lower.x < upper.x + upper.width &&
+  upper.y < lower.y + height &&
+  lower.y < upper.y + upper.height;
 
 /** Pixels of the others' titles that it hides. */
-function hiddenTitles(upper: Box, others: readonly Box[]): number {
+function hiddenTitles(upper: Bounds, others: readonly Bounds[]): number {
   const hidden = others
     .filter((other) => covers(upper, other, TITLE_PX))
-    .map(({ left, width }) => Math.min(left + width, upper.left + upper.width) - Math.max(left, upper.left));
+    .map(({ x, width }) => Math.min(x + width, upper.x + upper.width) - Math.max(x, upper.x));
   return hidden.reduce((sum, width) => sum + width, 0);
 }
 
+/** As far as it fits; what is larger than the room begins with it. */
+export function moveInto({ x, y, width, height }: Bounds, room: Bounds): Bounds {
+  return {
+    x: Math.max(room.x, Math.min(x, room.x + room.width - width)),
+    y: Math.max(room.y, Math.min(y, room.y + room.height - height)),
+    width,
+    height,
+  };
+}
+
 /** Where a window opens: beside the others, or a little aside, where it hides no title, or as little as it can. */
-export function freePlace(usual: Box, others: readonly Box[], room: Box): Pick<Box, 'left' | 'top'> {
-  const lowest = room.top + room.height - usual.height;
-  const wanted = { ...usual, top: Math.max(room.top, Math.min(usual.top, lowest)) };
-  const isInRoom = ({ left, top, width, height }: Box) =>
-    left >= room.left &&
-    top >= room.top &&
-    left + width <= room.left + room.width &&
-    top + height <= room.top + room.height;
+export function freePlace(usual: Bounds, others: readonly Bounds[], room: Bounds): Bounds {
+  const wanted = moveInto(usual, room);
+  const isInRoom = ({ x, y, width, height }: Bounds) =>
+    x >= room.x && y >= room.y && x + width <= room.x + room.width && y + height <= room.y + room.height;
   const beside = others.flatMap((other) => [
-    { ...wanted, left: other.left + other.width + GAP_PX },
-    { ...wanted, left: other.left - wanted.width - GAP_PX },
+    { ...wanted, x: other.x + other.width + GAP_PX },
+    { ...wanted, x: other.x - wanted.width - GAP_PX },
   ]);
-  const aside = others.map((_other, index) => ({
-    ...wanted,
-    left: wanted.left + (index + 1) * ASIDE.left,
-    top: wanted.top + (index + 1) * ASIDE.top,
-  }));
-  const atEdge = [room.left + room.width - wanted.width, room.left].map((left) => ({ ...wanted, left }));
+  const aside = others.map((_other, index) => {
+    const steps = index + 1;
+    return moveInto({ ...wanted, x: wanted.x + steps * ASIDE.x, y: wanted.y + steps * ASIDE.y }, room);
+  });
+  const atEdge = [room.x + room.width - wanted.width, room.x].map((x) => ({ ...wanted, x }));
   const places = [wanted, ...beside, ...aside, ...atEdge].filter(isInRoom);
   return (
     places.find((place) => !others.some((other) => covers(place, other, other.height))) ??

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { freePlace, type Box } from './free-place';
+import type { Bounds } from '@common/geometry';
+import { freePlace } from './free-place';
 import { bringToFront, registerLayer } from './layers';
 
 test('the last touched window stands in front, but none above what waits for an answer', () => {
@@ -23,7 +24,7 @@ test('the last touched window stands in front, but none above what waits for an 
   expect(order()).toEqual(['question', 'list', 'timer']);
 });
 
-const box = (left: number, top: number, width = 300, height = 300): Box => ({ left, top, width, height });
+const box = (x: number, y: number, width = 300, height = 300): Bounds => ({ x, y, width, height });
 
 const LARGE = box(0, 0, 1100, 800);
 const NARROW = box(150, 0, 600, 800);
@@ -41,6 +42,6 @@ test.each([
     place: [600, 30],
   },
 ])('a window opens $what', ({ others, room, place }) => {
-  const { left, top } = freePlace(box(400, 100), others, room);
-  expect([left, top]).toEqual(place);
+  const { x, y } = freePlace(box(400, 100), others, room);
+  expect([x, y]).toEqual(place);
 });

@@ -40,7 +40,7 @@ export function bringToFront(selector: string): void {
   });
 }
 
-export function registeredElements(): HTMLElement[] {
+function registeredElements(): HTMLElement[] {
   return layers.map(({ selector }) => resolveElement(selector)).filter((element) => element !== null);
 }
 

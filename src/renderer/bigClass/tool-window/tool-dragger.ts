@@ -1,7 +1,11 @@
-import { freePlace, type Box } from './free-place';
-import { bringToFront, registeredElements, registerLayer, removeLayer } from './layers';
+import type { Bounds } from '@common/geometry';
+import { freePart } from '@foundation/ui';
+import { toPx } from '@foundation/utilities/dom-metrics';
+import { freePlace, moveInto } from './free-place';
+import { bringToFront, registerLayer, removeLayer } from './layers';
 import { Dragger, type DraggerOptions, type Edges } from './dragger';
 import { positionStorage } from './position-storage';
+import { windowsOver } from './windows-over';
 
 interface ToolDraggerOptions extends DraggerOptions {
   /** Keeps its place for the next opening in this lesson. */
@@ -12,12 +16,22 @@ interface ToolDraggerOptions extends DraggerOptions {
   raisedTo?: () => number | undefined;
 }
 
+const GLIDE_MS = 200;
+
+/** In the order in which they were opened. */
+const open = new Set<ToolDragger>();
+
 /** A floating window of the class: above the others once touched, and never outside of its container. */
 export class ToolDragger extends Dragger {
-  private readonly resizing = new ResizeObserver(() => requestAnimationFrame(() => this.stayInside()));
+  private readonly resizing = new ResizeObserver(() => requestAnimationFrame(() => this.settle()));
   private readonly touching = new AbortController();
-  /** Where it stood before a small room pushed it aside: it goes back there as the room grows. */
-  private before: Edges | undefined;
+  /** Where it belongs: it goes back there when a small room or a window above it no longer push it aside. */
+  private own: Edges | undefined;
+  /** By a user, here or elsewhere. */
+  private isPlaced = false;
+  /** Where it belongs, another window of the client lies above it. */
+  private isHidden = false;
+  private gliding: Animation | undefined;
 
   constructor(target: HTMLElement | string, options: ToolDraggerOptions = {}) {
     super(target, options);
@@ -27,38 +41,60 @@ export class ToolDragger extends Dragger {
     registerLayer(elementIdentify, () => options.raisedTo?.() ?? ownLayer, options.asks);
     const stored = isRememberLocation ? positionStorage.find(elementIdentify) : undefined;
     if (stored) this.setRightTop(stored.right, stored.top);
-    else this.stepAside();
+    else if (this.others.length > 0) this.push(this.box, freePlace(this.box, this.others, this.room));
     this.fixZIndex();
     element.addEventListener('pointerdown', () => this.fixZIndex(), { signal: this.touching.signal });
     if (isRememberLocation) this.on('dragEnd', (position) => positionStorage.save(elementIdentify, position));
+    open.add(this);
+    this.settle();
     this.resizing.observe(this.container);
     this.resizing.observe(element);
   }
 
-  private stepAside(): void {
-    const { element, container, margins } = this;
-    const bounds = container.getBoundingClientRect();
-    const others = registeredElements()
-      .filter((other) => other !== element && container.contains(other) && other.offsetWidth > 0)
-      .map((other): Box => {
-        const { left, top, width, height } = other.getBoundingClientRect();
-        return { left: left - bounds.left, top: top - bounds.top, width, height };
-      });
-    if (others.length === 0) return;
-    const { left, top } = this.position;
-    const wanted = { left, top, width: element.offsetWidth, height: element.offsetHeight };
-    const place = freePlace(wanted, others, {
-      left: margins.left,
-      top: margins.top,
-      width: bounds.width - margins.left - margins.right,
-      height: bounds.height - margins.top - margins.bottom,
-    });
-    if (place.left !== left || place.top !== top) this.setLeftTop(place.left, place.top);
+  /** Distances from the container's edges; the element's size is the one that it has once it is open. */
+  private get box(): Bounds {
+    const { left: x, top: y } = this.distances();
+    return { x, y, width: this.element.offsetWidth, height: this.element.offsetHeight };
+  }
+
+  /** Where it may stand. */
+  private get room(): Bounds {
+    const { top, left, right, bottom } = this.margins;
+    const { width, height } = this.container.getBoundingClientRect();
+    return { x: left, y: top, width: width - left - right, height: height - top - bottom };
+  }
+
+  /** The windows that were open before it; it is the newer one that steps aside. */
+  private get others(): Bounds[] {
+    const all = [...open];
+    return all
+      .slice(0, open.has(this) ? all.indexOf(this) : undefined)
+      .map(({ element }) => element)
+      .filter(({ offsetParent }) => offsetParent === this.container)
+      .map(({ offsetLeft: x, offsetTop: y, offsetWidth: width, offsetHeight: height }) => ({
+        x,
+        y,
+        width,
+        height,
+      }));
   }
 
   protected override place(edges: Edges): void {
-    this.before = undefined;
+    this.own = undefined;
+    this.isPlaced = true;
+    this.isHidden = false;
     super.place(edges);
+  }
+
+  /** Unlike a place that somebody gives it, this one counts only as long as it has to. */
+  private push(from: Bounds, to: Bounds): void {
+    if (Math.abs(to.x - from.x) < 1 && Math.abs(to.y - from.y) < 1) return;
+    const { width, height } = this.container.getBoundingClientRect();
+    const right = toPx(Math.round(width - to.x - to.width));
+    const bottom = height - to.y - to.height;
+    // At the lower edge it grows and folds upwards.
+    const edge = bottom < to.y ? { bottom: toPx(Math.round(bottom)) } : { top: toPx(Math.round(to.y)) };
+    super.place({ right, ...edge });
   }
 
   fixZIndex(): void {
@@ -71,31 +107,45 @@ export class ToolDragger extends Dragger {
 
   override destroy(): void {
     super.destroy();
+    open.delete(this);
     this.touching.abort();
     this.resizing.disconnect();
     removeLayer(this.elementIdentify);
   }
 
-  stayInside(): void {
-    const { element, container } = this;
+  /** Another window of the client was shown, moved or hidden. */
+  giveWay(): void {
+    const { element } = this;
+    const before = element.getBoundingClientRect();
+    this.settle();
+    const now = element.getBoundingClientRect();
+    const way = [before.x - now.x, before.y - now.y].map(toPx).join(' ');
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    if (isCalm || this.isDragging || way === '0px 0px') return;
+    this.gliding = element.animate(
+      { translate: [way, '0px 0px'] },
+      { duration: GLIDE_MS, easing: 'ease-out' },
+    );
+  }
+
+  /**
+   * Keeps it inside the room, and where no other window of the client hides it, unless somebody has put it there.
+   */
+  settle(): void {
+    const { element, container, room } = this;
     if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
-    const { left: fromLeft, right: fromRight, top: fromTop, bottom: fromBottom } = element.style;
-    const before = this.before ?? { left: fromLeft, right: fromRight, top: fromTop, bottom: fromBottom };
-    Object.assign(element.style, before);
-    const { right: marginRight, top, left, bottom } = this.margins;
-    const place = this.distances();
-    const bounds = container.getBoundingClientRect();
-    const most = {
-      right: bounds.width - element.offsetWidth - left,
-      top: bounds.height - element.offsetHeight - bottom,
-    };
-    const inside = {
-      right: Math.max(marginRight, Math.min(place.right, most.right)),
-      top: Math.max(top, Math.min(place.top, most.top)),
-    };
-    const isOutside = Math.abs(inside.right - place.right) >= 1 || Math.abs(inside.top - place.top) >= 1;
-    if (!isOutside) return;
-    this.setRightTop(Math.round(inside.right), Math.round(inside.top));
-    this.before = before;
+    // What is measured is where it goes.
+    this.gliding?.cancel();
+    const { left, right, top, bottom } = element.style;
+    const own = this.own ?? { left, right, top, bottom };
+    Object.assign(element.style, own);
+    const { box } = this;
+    const inside = moveInto(box, room);
+    const free = this.isPlaced ? room : freePart(room, inside, windowsOver(container));
+    const wasHidden = this.isHidden;
+    this.isHidden = free !== room;
+    this.push(box, this.isHidden || wasHidden ? freePlace(inside, this.others, free) : inside);
+    // Back from aside it may stand beside a tool that has taken its place, and belongs there now.
+    this.own = wasHidden && !this.isHidden ? undefined : own;
   }
 }

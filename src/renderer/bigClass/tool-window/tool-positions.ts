@@ -28,7 +28,7 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
   if (width === 0 || height === 0 || !Number.isFinite(left + top)) return;
   dragger.setLeftTop(left, top);
   // The same part of a smaller area can be too near to its edge.
-  dragger.stayInside();
+  dragger.settle();
 }
 
 /**

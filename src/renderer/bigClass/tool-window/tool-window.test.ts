@@ -4,7 +4,9 @@ import { effectScope, nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
+import type { WindowAbove } from '@common/channels';
 import { installFakeShell } from '@foundation/testing/fake-shell';
+import { windowsAbove } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { openClass, OWN_ID } from '../testing/open-class';
 import { Dragger } from './dragger';
@@ -13,7 +15,7 @@ import { ToolDragger } from './tool-dragger';
 import { ToolPositions } from './tool-positions';
 
 const box = (left: number, top: number, width: number, height: number) =>
-  ({ left, top, width, height, right: left + width, bottom: top + height }) as DOMRect;
+  ({ x: left, y: top, left, top, width, height, right: left + width, bottom: top + height }) as DOMRect;
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="body"><div id="tool"><b></b><input type="text" /></div></div>';
@@ -71,8 +73,8 @@ test('a high window stands inside the room, also when it is measured while it op
     containment: body,
     boundingRectMargin: margins,
     isRememberLocation: false,
-  }).stayInside();
-  expect([tool!.style.top, tool!.style.right]).toEqual(['95px', '400px']);
+  }).settle();
+  expect([tool!.style.bottom, tool!.style.right]).toEqual(['5px', '400px']);
 });
 
 test('a window that a small room has pushed aside goes back as the room grows', () => {
@@ -86,14 +88,35 @@ test('a window that a small room has pushed aside goes back as the room grows', 
   dragger.setLeftTop(16, 300);
   const places = [200, 150, 600].map((next) => {
     height = next;
-    dragger.stayInside();
-    return [tool!.style.left, tool!.style.top];
+    dragger.settle();
+    const { left, top, bottom } = tool!.style;
+    return [left, top, bottom];
   });
   expect(places).toEqual([
-    ['auto', '100px'],
-    ['auto', '50px'],
-    ['16px', '300px'],
+    ['auto', 'auto', '0px'],
+    ['auto', 'auto', '0px'],
+    ['16px', '300px', 'auto'],
   ]);
+});
+
+test('a window above a tool pushes it aside as long as it is there, but not from where somebody put it', () => {
+  const [body, tool] = ['#body', '#tool'].map((selector) => document.querySelector<HTMLElement>(selector)!);
+  Object.defineProperties(body!, { offsetWidth: { value: 1000 } });
+  Object.defineProperties(tool!, { offsetWidth: { value: 200 }, offsetHeight: { value: 100 } });
+  body!.getBoundingClientRect = () => box(0, 0, 1000, 600);
+  const left = () => (tool!.style.right ? 800 - parseInt(tool!.style.right) : 400);
+  tool!.getBoundingClientRect = () => box(left(), 200, 200, 100);
+  const dragger = new ToolDragger(tool!, { containment: body, isRememberLocation: false });
+  const list = { name: 'bigClassMemberList', x: 548, y: 0, width: 452, height: 600 } as const;
+  const placesWith = (...windows: WindowAbove[][]) =>
+    windows.map((above) => {
+      windowsAbove.value = above;
+      dragger.settle();
+      return left();
+    });
+  expect(placesWith([list], [])).toEqual([340, 400]);
+  dragger.setRightTop(100, 200);
+  expect(placesWith([list], [])).toEqual([700, 700]);
 });
 
 test('the last five lessons remember where their tools stood; broken storage is empty', () => {
@@ -127,7 +150,7 @@ test("a tool stands at the same part of every teacher's board", async () => {
   const createWindow = () =>
     Object.assign(new TinyEventEmitter<Record<string, [object]>>(), {
       setLeftTop: vi.fn(),
-      stayInside: vi.fn(),
+      settle: vi.fn(),
     });
   const [timer, responder] = [createWindow(), createWindow()];
   positions.add(Tools.RESPONDER, responder as never);

@@ -1,6 +1,7 @@
 import { onMounted, onScopeDispose, watch, type Ref } from 'vue';
 import type { ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { windowsAbove } from '@foundation/ui';
 import { zIndexOf } from '@foundation/ui/layers';
 import { useClassroom } from '../page';
 import { BAR_SPACE_PX } from './bar-space';
@@ -39,6 +40,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
   const isRoomCovered = () => root.isShowDeviceTest || (self.getGuidanceShow && !self.getGuidanceStatus);
   const raisedTo = () => (asks?.() && isRoomCovered() ? zIndexOf('global') : undefined);
   watch(raisedTo, () => dragger?.fixZIndex());
+  watch(windowsAbove, () => dragger?.giveWay(), { flush: 'post' });
 
   onMounted(() => {
     if (!element.value) return;

@@ -3,6 +3,7 @@ import { usePersonalInfoModule, useRootStore, useStudentModule, useToolsModule }
 import type { Placement } from '@common/geometry';
 import type { SubWindowName } from '@common/pages';
 import { WINDOW_SIZES } from '@common/window-sizes';
+import { windowsAbove } from '@foundation/ui';
 import { debounceFn } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
 import { BAR_SPACE_PX } from '../../tool-window/bar-space';
@@ -59,6 +60,7 @@ export function useSubWindowButtons() {
     toggleComment,
     toggleStudentListShow,
     isDiscussionShown: computed(() => tools.getCommentShow),
+    isMemberListShown: computed(() => windowsAbove.value.some(({ name }) => name === 'bigClassMemberList')),
     hasDiscussion: computed(() => isCreated('bigClassInteraction')),
     hasMemberList: computed(() => isCreated('bigClassMemberList')),
     /** "" while there is nothing to read, or the talk is in view. */

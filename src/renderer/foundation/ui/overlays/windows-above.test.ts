@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeSides } from './free-sides';
+import { freeSides } from './windows-above';
 
 const DIALOG = { width: 400, height: 200 };
 const page = (width: number) => ({ width, height: 768 });
