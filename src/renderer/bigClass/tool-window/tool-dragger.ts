@@ -18,18 +18,18 @@ interface ToolDraggerOptions extends DraggerOptions {
 
 const GLIDE_MS = 200;
 
-/** In the order in which they were opened. */
+/** All floating windows, in the order in which they were opened. */
 const open = new Set<ToolDragger>();
 
 /** A floating window of the class: above the others once touched, and never outside of its container. */
 export class ToolDragger extends Dragger {
   private readonly resizing = new ResizeObserver(() => requestAnimationFrame(() => this.settle()));
   private readonly touching = new AbortController();
-  /** Where it belongs: it goes back there when a small room or a window above it no longer push it aside. */
+  /** The edges that hold the window in its own place: it goes back there when nothing pushes it aside any longer. */
   private own: Edges | undefined;
-  /** By a user, here or elsewhere. */
+  /** A user has put the window where it is, here or at another client. */
   private isPlaced = false;
-  /** Where it belongs, another window of the client lies above it. */
+  /** Another window of the client lies above the own place. */
   private isHidden = false;
   private gliding: Animation | undefined;
 
@@ -51,20 +51,20 @@ export class ToolDragger extends Dragger {
     this.resizing.observe(element);
   }
 
-  /** Distances from the container's edges; the element's size is the one that it has once it is open. */
+  /** The window's place in the container; its size is the one that it has once it is open. */
   private get box(): Bounds {
     const { left: x, top: y } = this.distances();
     return { x, y, width: this.element.offsetWidth, height: this.element.offsetHeight };
   }
 
-  /** Where it may stand. */
+  /** Where the window may stand. */
   private get room(): Bounds {
     const { top, left, right, bottom } = this.margins;
     const { width, height } = this.container.getBoundingClientRect();
     return { x: left, y: top, width: width - left - right, height: height - top - bottom };
   }
 
-  /** The windows that were open before it; it is the newer one that steps aside. */
+  /** The windows that were opened earlier: of two, the newer one steps aside. */
   private get others(): Bounds[] {
     const all = [...open];
     return all
@@ -86,13 +86,13 @@ export class ToolDragger extends Dragger {
     super.place(edges);
   }
 
-  /** Unlike a place that somebody gives it, this one counts only as long as it has to. */
+  /** Moves the window without giving it a new place of its own. */
   private push(from: Bounds, to: Bounds): void {
     if (Math.abs(to.x - from.x) < 1 && Math.abs(to.y - from.y) < 1) return;
     const { width, height } = this.container.getBoundingClientRect();
     const right = toPx(Math.round(width - to.x - to.width));
     const bottom = height - to.y - to.height;
-    // At the lower edge it grows and folds upwards.
+    // A window at the lower edge grows and folds upwards.
     const edge = bottom < to.y ? { bottom: toPx(Math.round(bottom)) } : { top: toPx(Math.round(to.y)) };
     super.place({ right, ...edge });
   }
@@ -129,12 +129,12 @@ export class ToolDragger extends Dragger {
   }
 
   /**
-   * Keeps it inside the room, and where no other window of the client hides it, unless somebody has put it there.
+   * Keeps the window inside the room, and out from under the client's other windows unless a user has put it there.
    */
   settle(): void {
     const { element, container, room } = this;
     if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
-    // What is measured is where it goes.
+    // The end of the way is measured, not the way.
     this.gliding?.cancel();
     const { left, right, top, bottom } = element.style;
     const own = this.own ?? { left, right, top, bottom };
@@ -145,7 +145,7 @@ export class ToolDragger extends Dragger {
     const wasHidden = this.isHidden;
     this.isHidden = free !== room;
     this.push(box, this.isHidden || wasHidden ? freePlace(inside, this.others, free) : inside);
-    // Back from aside it may stand beside a tool that has taken its place, and belongs there now.
+    // On its return it may have found a tool in its place: then it belongs beside that one.
     this.own = wasHidden && !this.isHidden ? undefined : own;
   }
 }

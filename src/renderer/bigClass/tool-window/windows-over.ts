@@ -15,7 +15,7 @@ export function windowsOver(element: Element): Bounds[] {
   }));
 }
 
-/** The padding by which what stands in a row keeps out from under the client's other windows. */
+/** The padding that keeps the content of a row out from under the client's other windows. */
 export function useSeenPart(row: Readonly<Ref<HTMLElement | null>>) {
   const padding = shallowRef<{ paddingLeft: string; paddingRight: string }>();
   watch(
