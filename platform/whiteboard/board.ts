@@ -58,7 +58,7 @@ export class TEduBoard implements Whiteboard {
         onRefused: ({ code = HISTORY_REFUSED, message }) => this.events.emit('TEB_ERROR', code, message),
       },
     );
-    this.view = new BoardView(this.core, this.surface, this.events, settings.onVideoControl);
+    this.view = new BoardView(this.core, this.surface, this.events, settings);
     this.toolbox = new Toolbox(this.core, this.surface, settings.strokeInterval);
     this.files = new BoardFiles(this.core, this.view, this.toolbox, this.events);
     this.setRatio(styleConfig?.config?.ratio ?? DEFAULT_RATIO);

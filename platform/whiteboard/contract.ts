@@ -18,6 +18,8 @@ export interface BoardSettings {
   server: string;
   /** Milliseconds between the messages of a growing stroke; by default about one animation frame. */
   strokeInterval?: number;
+  /** Tells screen readers which page of a document the board shows. */
+  nameOfPage?: (page: number, count: number) => string;
   /**
    * Controls the board's video in place of the browser's own buttons: called with its element while this user
    * may play it, and with nothing otherwise.

@@ -22,9 +22,13 @@ export class BoardView {
     private readonly core: BoardCore,
     private readonly surface: Surface,
     private readonly events: BoardEventQueue,
-    onVideoControl: BoardSettings['onVideoControl'],
+    { onVideoControl, nameOfPage }: Pick<BoardSettings, 'onVideoControl' | 'nameOfPage'>,
   ) {
-    this.courseware = new CoursewareView(surface.courseware, (status, file) => this.pageStatus(status, file));
+    this.courseware = new CoursewareView(
+      surface.courseware,
+      (status, file) => this.pageStatus(status, file),
+      nameOfPage,
+    );
     this.media = new MediaBox(core, surface.video, events, onVideoControl);
     this.lasers = new LaserDots(surface.tools);
   }

@@ -3,6 +3,7 @@ import { onScopeDispose, ref } from 'vue';
 import { parsedJson } from '@common/parsed-json';
 import { TEduBoard } from '@platform/whiteboard';
 import type { LiveConnection } from '../live-connection';
+import { t } from '../texts';
 import type { ViewerEntry } from '../wire';
 
 const RETRY_MS = 3000;
@@ -20,6 +21,7 @@ export function followBoard(id: string, live: LiveConnection, { account, viewer 
     userId: viewer.user_id,
     userSig: account.sign,
     server: location.origin,
+    nameOfPage: (page, count) => t('pageOf', { page, count }),
     styleConfig: { globalBackgroundColor: '#18191F', config: { ratio: '16:9' } },
   });
   board.setDrawEnable(false);

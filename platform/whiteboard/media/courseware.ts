@@ -65,6 +65,7 @@ export class CoursewareView {
   constructor(
     private readonly layer: HTMLElement,
     private readonly onStatus: (status: PageStatus, file: BoardFile) => void,
+    private readonly nameOf: (page: number, count: number) => string = () => '',
   ) {}
 
   show(file: BoardFile, page: Page, steps: number): void {
@@ -83,6 +84,7 @@ export class CoursewareView {
       clearTimeout(this.timer);
       shown.status = status;
       if (status === 'loaded') {
+        picture.alt = this.nameOf(file.pages.indexOf(page.id) + 1, file.pages.length);
         this.layer.replaceChildren(picture);
         this.reports.succeeded(address);
         this.loadNeighbours(file, page, steps);

@@ -1,5 +1,6 @@
 import type { AvHost } from '@platform/av-engine';
 import type { Cloud } from './contract';
+import { nameOfPage } from './name-of-page';
 
 /** The services of the platform's own server. */
 export const platformCloud = (server: string, host: AvHost): Cloud => ({
@@ -14,7 +15,7 @@ export const platformCloud = (server: string, host: AvHost): Cloud => ({
   },
   async createBoard(settings) {
     const { TEduBoard } = await import('@platform/whiteboard');
-    return new TEduBoard({ ...settings, server });
+    return new TEduBoard({ ...settings, nameOfPage, server });
   },
   async createStorage(options) {
     const { ObjectStorage } = await import('@platform/storage');

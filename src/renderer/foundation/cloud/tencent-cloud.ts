@@ -1,5 +1,6 @@
 import type { AvHost } from '@platform/av-engine';
 import type { Cloud } from './contract';
+import { nameOfPage } from './name-of-page';
 import { platformCloud } from './platform-cloud';
 
 /** A group there drops messages beyond about 40 a second. */
@@ -22,7 +23,7 @@ export const tencentCloud = (server: string, host: AvHost): Cloud => ({
   },
   async createBoard(settings) {
     const { TEduBoard } = await import('@platform/whiteboard');
-    return new TEduBoard({ ...settings, server, strokeInterval: STROKE_MS });
+    return new TEduBoard({ ...settings, nameOfPage, server, strokeInterval: STROKE_MS });
   },
   async createStorage(options) {
     const { TencentStorage } = await import('@platform/storage/tencent');
