@@ -26,6 +26,7 @@ const VIEWER_SOURCES = [
     'common',
     'renderer/foundation/theme',
     'renderer/foundation/icons',
+    'renderer/foundation/language',
     'renderer/foundation/utilities',
   ].map((name) => `src/${name}`),
   ...['viewer', 'im', 'av-engine', 'whiteboard', 'signalling', 'storage'].map((name) => `platform/${name}`),

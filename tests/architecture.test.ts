@@ -25,7 +25,7 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
   {
     from: /^platform\/viewer\//,
     allowed:
-      /^(src\/common\/|platform\/(viewer|im|av-engine|whiteboard|signalling)\/|platform\/(im|av-engine|whiteboard)$|src\/renderer\/foundation\/(theme|icons|utilities)(\/|$))/,
+      /^(src\/common\/|platform\/(viewer|im|av-engine|whiteboard|signalling)\/|platform\/(im|av-engine|whiteboard)$|src\/renderer\/foundation\/((theme|icons|utilities)(\/|$)|language\/system-notices$))/,
   },
   { from: /^platform\/([^/]+)\//, allowed: /^(src\/common\/|platform\/$1\/)/ },
   {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { wordsOf } from './content';
 import { lineOf, withKept, type TalkLine } from './lines';
 
 const said = { comment_id: 'a', content_type: 0, wx_nickname: 'Anna', user_type: 0, is_show: 1 };
@@ -14,6 +15,22 @@ test('a message looks the same whether it has just come or was kept', () => {
   const pictures = { ...said, content_type: 2 };
   expect(lineOf({ ...pictures, msg_content: photo })).toMatchObject({ picture });
   expect(lineOf({ ...pictures, org_msg_content: JSON.stringify(photo) })).toMatchObject({ picture });
+});
+
+test('a teacher’s notice stands in the words of this page, and what a viewer writes as it is', () => {
+  const notice = { ...said, msg_content: 'Silence mode turned on' };
+  expect(lineOf({ ...notice, user_type: 1 })?.text).toBe('开启了禁言模式');
+  expect(lineOf(notice)?.text).toBe('Silence mode turned on');
+});
+
+test.each([
+  ['a picture', 2, photo, '[图片]'],
+  ['a coupon', 12, { title: '新人券', discount_way: 1, price: 2000 }, '优惠券：减 ¥20, 新人券'],
+  ['a draw', 121, { form_title: '错题本', winner_name: 'Anna', winner_id: 'me' }, '恭喜你中奖了！, 错题本'],
+  ['a voice', 3, { url: 'http://a/b.mp3' }, '语音'],
+  ['an unknown card', 77, {}, '请在客户端查看这条消息'],
+])('whoever hears the talk is told of %s', (_what, content_type, msg_content, words) => {
+  expect(wordsOf(lineOf({ ...said, content_type, msg_content })!, 'me')).toBe(words);
 });
 
 test.each([

@@ -1,5 +1,7 @@
 import { ChatKind, type LiveChatRecord } from '@common/live-messages';
 import { parsedJson } from '@common/parsed-json';
+import { noticeFor } from '@foundation/language/system-notices';
+import { isEnglish } from '../texts';
 import type { KeptRecord } from '../wire';
 
 /** One message as the page shows it, whether it has just come or was kept. */
@@ -45,6 +47,8 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
   const quotedName = asText(record.src_nick_name);
   if (!id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
   const content = record.msg_content || record.org_msg_content;
+  const isTeacher = record.user_type === 1;
+  const written = WRITTEN_KINDS.includes(content_type) ? asText(content) : '';
   const quoted = asText(record.src_msg_content) || asText(record.org_src_msg_content);
   const more = { ...asRecord(parsedJson(record.org_msg_content ?? content)), ...asRecord(record.more_info) };
   return {
@@ -53,9 +57,9 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
     author: asText(record.user_id),
     name: asText(record.wx_nickname),
     avatar: asText(record.wx_avatar),
-    isTeacher: record.user_type === 1,
+    isTeacher,
     isQuestion: record.type === 1 || record.type === 2,
-    text: WRITTEN_KINDS.includes(content_type) ? asText(content) : '',
+    text: isTeacher ? noticeFor(isEnglish ? 'en' : 'zh', written) : written,
     picture: content_type === ChatKind.picture ? pictureOf(content) : undefined,
     more,
     quote: quotedName ? { name: quotedName, text: quoted.includes('DownUrl') ? '' : quoted } : undefined,

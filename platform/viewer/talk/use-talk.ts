@@ -7,7 +7,7 @@ import { createImClient, type ImMessage } from '@platform/im';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
 import { MOST_KEPT_RECORDS, type KeptRecord, type ViewerEntry } from '../wire';
-import { t } from '../texts';
+import { wordsOf } from './content';
 import { lineOf, withKept, plainText, type TalkLine } from './lines';
 import { createSending } from './sending';
 
@@ -78,7 +78,7 @@ export function useTalk({ ask, state, unsent }: LiveConnection, entry: ViewerEnt
     const line = BUBBLE_KINDS.includes(record.content_type) ? undefined : lineOf(record);
     if (!line) return;
     add(line);
-    if (line.author !== viewer.user_id) announce(`${line.name}: ${line.text || t('otherKind')}`);
+    if (line.author !== viewer.user_id) announce(`${line.name}: ${wordsOf(line, viewer.user_id)}`);
   }
 
   async function enter(): Promise<void> {

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { installFakeShell } from '../testing/fake-shell';
 import en from './en';
 import spareEnglish from './en/spare';
-import { isSystemNotice } from './system-notices';
+import { isSystemNotice, noticeFor } from './system-notices';
 import { translate } from './translator';
 import zh from './zh';
 import spareChinese from './zh/spare';
@@ -59,6 +59,14 @@ test.each([
   expect(isSystemNotice(chineseText)).toBe(true);
   expect(isSystemNotice(englishText)).toBe(true);
   expect(isSystemNotice(`${englishText} `)).toBe(false);
+});
+
+test.each([
+  ['zh', 'Open discussion turned off', '我关闭了“上墙讨论”功能'],
+  ['en', '开启了学员连麦申请', ' opened the connect application'],
+  ['en', '开始上课', '开始上课'],
+] as const)('whoever reads in %s gets “%s” as “%s”', (language, content, text) => {
+  expect(noticeFor(language, content)).toBe(text);
 });
 
 test.each([
