@@ -44,20 +44,32 @@ test('a shared stream and the one camera stand where the template says, the came
   ]);
 });
 
-test('only cameras that are on stage and on belong to the picture, in the order of the stage', () => {
+test('everybody on stage belongs to the picture in the order of the stage, with a camera or without', () => {
   const stage = [
     member('second', { sort: 2 }),
     member('first'),
-    member('dark', { camera_on: 0 }),
+    member('voice', { sort: 3, camera_on: 0 }),
     member('waiting', { on_stage: 0 }),
     member('board', { user_type: 1 }),
   ];
   const alone = { ...CORNER, append_stream: '0' };
   expect(places(alone, stage)).toEqual([
-    ['first', 0, 0, 960, 1080],
-    ['second', 960, 0, 960, 1080],
+    ['first', 0, 0, 640, 1080],
+    ['second', 640, 0, 640, 1080],
+    ['voice', 1280, 0, 640, 1080],
   ]);
+  expect(livePicture(readLiveTemplate(alone), stage).map(({ isOff }) => isOff)).toEqual([false, false, true]);
   expect(places(alone, [])).toEqual([]);
+});
+
+test.each([0, 1])('somebody alone without a camera covers no page (round table: %i)', (is_round_table) => {
+  const dark = member('t', { camera_on: 0 });
+  expect(places({ ...CORNER, is_round_table }, [dark])).toEqual([['board', 0, 0, 1920, 1080]]);
+  expect(places({ ...CORNER, is_round_table }, [dark, member('voice', { camera_on: 0 })])).toEqual([
+    ['board', 0, 207, 1920, 873],
+    ['t', 592, 0, 368, 207],
+    ['voice', 960, 0, 368, 207],
+  ]);
 });
 
 test.each([

@@ -49,6 +49,8 @@ export interface StageEntry {
 export interface PlacedStream {
   userId: string;
   kind: StreamKind;
+  /** Nothing is sent: name and portrait stand there. */
+  isOff: boolean;
   bounds: Bounds;
 }
 
@@ -103,27 +105,39 @@ export function cameraStrip(count: number): Bounds[] {
   }));
 }
 
+/** Whoever speaks on stage has a place, also without a camera. Alone there he has none: he would cover the page. */
+function peopleOn(stage: readonly StageEntry[]): StageEntry[] {
+  const people = stage
+    .filter(({ user_type, on_stage }) => user_type === StreamKinds.camera && on_stage)
+    .sort((one, other) => one.sort - other.sort);
+  return people.length > 1 ? people : people.filter(({ camera_on }) => camera_on);
+}
+
 /** Everything that the picture shows, from the bottom to the top. */
 export function livePicture(template: LiveTemplate, stage: readonly StageEntry[]): PlacedStream[] {
-  const cameras = stage
-    .filter((entry) => entry.user_type === StreamKinds.camera && entry.on_stage && entry.camera_on)
-    .sort((one, other) => one.sort - other.sort);
+  const people = peopleOn(stage);
   const place = (places: Bounds[]): PlacedStream[] =>
-    cameras.map(({ user_id }, index) => ({ userId: user_id, kind: 'camera', bounds: places[index]! }));
+    people.map(({ user_id, camera_on }, index) => ({
+      userId: user_id,
+      kind: 'camera',
+      isOff: !camera_on,
+      bounds: places[index]!,
+    }));
 
   const { appendStream, appendStreamId } = template;
   const isBoard = appendStream === StreamKinds.board;
-  if (!isBoard && appendStream !== StreamKinds.screen) return place(cameraGrid(cameras.length));
+  if (!isBoard && appendStream !== StreamKinds.screen) return place(cameraGrid(people.length));
 
   const shared = (bounds: Bounds): PlacedStream => ({
     userId: appendStreamId,
     kind: isBoard ? 'board' : 'screen',
+    isOff: false,
     bounds,
   });
   // The sent places are made for one camera.
-  if (cameras.length > 1 || (template.isRoundTable && cameras.length)) {
+  if (people.length > 1 || (template.isRoundTable && people.length)) {
     const below = { x: 0, y: STRIP_HEIGHT, width: LIVE_CANVAS.width, height: SHARED_HEIGHT };
-    return [shared(below), ...place(cameraStrip(cameras.length))];
+    return [shared(below), ...place(cameraStrip(people.length))];
   }
   const camera = {
     x: template.cameraX,

@@ -51,12 +51,20 @@ test('viewers see the layout that the teacher sends', async () => {
   expect(await placeOf(anna, 'camera u_t1')).toEqual([73, 37, 27, 27]);
 });
 
-test('viewers read that a page is missing, until the teacher turns it', async () => {
+test('viewers hear which page is open, and read that one is missing until the teacher turns it', async () => {
   await host.evaluate(() => teacher.show('board', 2));
-  await host.evaluate(() => {
-    const url = `${location.origin}/local/pages/none/picture/`;
-    teacher.board.addTranscodeFile({ url, title: 'a.pdf', pages: 1, resolution: '1280x720' });
-  });
+  const open = (id: string, pages: number) =>
+    host.evaluate(
+      ([folder, count]) => {
+        const url = `${location.origin}/local/pages/${folder}/picture/`;
+        teacher.board.addTranscodeFile({ url, title: 'a.pdf', pages: count, resolution: '1280x720' });
+      },
+      [id, pages] as const,
+    );
+  await open('m_live1', 3);
+  await host.evaluate(() => teacher.board.nextBoard());
+  await anna.getByAltText(/第 2 页，共 3 页|Page 2 of 3/).waitFor();
+  await open('none', 1);
   const note = anna.getByText(/这一页暂时无法显示|This page can’t be shown/);
   await note.waitFor();
   await host.evaluate(() => teacher.board.switchFile('#DEFAULT'));
@@ -68,10 +76,19 @@ test('a viewer writes, comes on stage, and is seen by teacher and other viewers'
   await anna.keyboard.press('Enter');
   await ben.getByText('Can I show you?').waitFor();
   const id = await host.evaluate(() => teacher.chat.at(-1).user_id);
-  await host.evaluate((user) => teacher.invite(user), id);
-  await anna.getByRole('button', { name: /接受|Accept/ }).click();
-  await expect.poll(() => placeOf(ben, `camera ${id}`)).toBeDefined();
+  const join = async (mode: number) => {
+    await host.evaluate(([user, how]) => teacher.invite(user, how), [id, mode] as const);
+    await anna.getByRole('button', { name: /接受|Accept/ }).click();
+    await expect.poll(() => placeOf(ben, `camera ${id}`)).toBeDefined();
+  };
+  const leave = async () => {
+    await host.evaluate((user) => teacher.endConnection(user), id);
+    await expect.poll(() => placeOf(ben, `camera ${id}`)).toBeUndefined();
+  };
+  await join(1);
   await host.waitForFunction((user) => document.querySelector(`#other-${user} video`), id);
-  await host.evaluate((user) => teacher.endConnection(user), id);
-  await expect.poll(() => placeOf(ben, `camera ${id}`)).toBeUndefined();
+  await leave();
+  await join(2);
+  expect(await ben.locator(`[data-stream="camera ${id}"] img`).count()).toBe(1);
+  await leave();
 });
