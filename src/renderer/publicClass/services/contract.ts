@@ -308,6 +308,8 @@ export interface LayoutService {
 }
 
 export interface DefinitionService {
+  /** The chosen level waits until this teacher presents: a colleague's live keeps its own. */
+  readonly isUntold: boolean;
   /**
    * Everybody gets this level, 0 to 3. False: a later choice has taken its place. Rejects when the server refuses it.
    */

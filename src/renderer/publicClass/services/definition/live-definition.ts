@@ -23,8 +23,7 @@ function isOthersLive(): boolean {
 export class LiveDefinition implements DefinitionService {
   private readonly turns = new Turns();
   private isChosen = false;
-  /** The server learns it once this teacher presents. */
-  private isUntold = false;
+  isUntold = false;
 
   constructor(private readonly services: Neighbours) {
     const bar = useStatusBarModule();

@@ -23,7 +23,9 @@ export function useDefinition() {
     isChanging.value = true;
     try {
       const isDone = await definition.change(level);
-      if (isDone) toast.success(t('l_switchDefinition') + options[level]!.label);
+      const { label } = options[level]!;
+      if (isDone && definition.isUntold) toast.info(topBarText('definitionLater', { level: label }));
+      else if (isDone) toast.success(t('l_switchDefinition') + label);
       return isDone;
     } catch (error) {
       toast.error(failureText(error, topBarText('definitionFailed')));
