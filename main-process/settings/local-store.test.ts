@@ -115,6 +115,28 @@ test('a key store keeps the login token out of the file', async () => {
   expect(keyStore.remove).toHaveBeenCalled();
 });
 
+test.each<[string, (store: LocalStore) => void, string | undefined, string | undefined]>([
+  ['gives its login', () => {}, 'old', undefined],
+  ['takes a login made meanwhile', (store) => store.setData({ token: 'new' }), 'new', 'new'],
+  ['forgets a login that was ended meanwhile', (store) => store.clearData('token'), undefined, 'removed'],
+])('a key store that answers late %s', async (_name, act, token, change) => {
+  const store = open();
+  let kept: string | undefined;
+  const keyStore: KeyStore = {
+    read: vi.fn(),
+    write: async (secret) => void (kept = secret),
+    remove: async () => void (kept = 'removed'),
+  };
+  let answer!: (opened: { keyStore: KeyStore; secret: string }) => void;
+  const opening = store.openKeyStore(() => new Promise((resolve) => (answer = resolve)));
+  act(store);
+  answer({ keyStore, secret: 'old' });
+  await opening;
+  await store.flush();
+  expect([store.getSingleData('token'), kept]).toEqual([token, change]);
+  expect(open().getSingleData('token')).toBeUndefined();
+});
+
 test('where no key store answers, the log says how the login is kept', async () => {
   await open().openKeyStore(async () => undefined);
   expect(print.mock.calls).toEqual([['warn', expect.stringContaining('not encrypted')]]);

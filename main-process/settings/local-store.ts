@@ -29,6 +29,9 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
   /** False while the login token stands in the file, for want of a key store. */
   private tokenIsKept = false;
   private keeping = Promise.resolve();
+  /** The user has logged in or out since the start. */
+  private isTokenNew = false;
+  private readonly end = new AbortController();
 
   constructor(
     private readonly dataFolder: string,
@@ -59,18 +62,23 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     return result;
   }
 
-  /** Takes the login token from the system's key store, where one answers. */
+  /**
+   * Takes the login token from the system's key store, where one answers. A locked one may do so minutes later:
+   * then a login or logout of the meantime counts.
+   */
   async openKeyStore(open = openKeyStore): Promise<void> {
-    const opened = await open(this.dataFolder);
+    const opened = await open(this.dataFolder, this.end.signal);
+    if (this.end.signal.aborted) return;
     if (!opened) {
       this.print('warn', 'No key store answers: the login token is kept in settings.json, not encrypted');
       return;
     }
     this.keyStore = opened.keyStore;
-    if (this.values.has('token')) this.keepToken();
+    if (this.isTokenNew || this.values.has('token')) this.keepToken();
     else if (opened.secret) {
       this.values.set('token', opened.secret);
       this.tokenIsKept = true;
+      this.emit('changed');
     }
   }
 
@@ -133,6 +141,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
 
   /** Flushes and stops writing: from now on the next run owns the file. */
   async close(): Promise<void> {
+    this.end.abort();
     await this.flush();
     this.file.close();
   }
@@ -145,6 +154,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
 
   private keepToken(): void {
     const { keyStore } = this;
+    this.isTokenNew = true;
     if (!keyStore) return;
     this.tokenIsKept = true;
     this.keeping = this.keeping.then(async () => {

@@ -48,12 +48,23 @@ async function tellOfUnsaved({ shell, store, windows }: Client): Promise<void> {
   await shell.messageBox({ title, message: notSaved, buttons: [ok], owner });
 }
 
+/** A key store that was locked at the start gives its login once the user has unlocked it. */
+function tellOfLogin({ store, windows }: Client): void {
+  const token = store.getSingleData('token');
+  if (token) windows.send('entrance', 'loginFound', token);
+}
+
 /** The entrance, then the hidden page of the recordings. */
-export async function openFirstWindows(client: Client, options: RunOptions): Promise<void> {
+export async function openFirstWindows(
+  client: Client,
+  options: RunOptions,
+  keyStore: Promise<void>,
+): Promise<void> {
   const { store, windows } = client;
   if (compareVersions(store.getSingleData('sw') ?? '', OLDEST_LOGIN_VERSION) < 0) store.clearData('token');
   store.init(CLIENT_VERSION);
   store.setData({ isRegisterBecomeTeacher: true });
+  const isLoggedOut = !store.getSingleData('token');
 
   guardClosing(client);
   wireRoomWindows(client);
@@ -69,6 +80,7 @@ export async function openFirstWindows(client: Client, options: RunOptions): Pro
   client.follow(painted.then(options.onReady));
   client.follow(painted.then(() => tellOfFailedUpdate(client)));
   client.follow(painted.then(() => tellOfUnsaved(client)));
+  if (isLoggedOut) client.follow(painted.then(() => keyStore).then(() => tellOfLogin(client)));
   if (options.isAfterCrash) client.follow(painted.then(() => tellOfCrash(client)));
   acceptLink(client, options.deepLink);
   options.instance.onSecond((given) => {

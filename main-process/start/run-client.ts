@@ -1,4 +1,5 @@
 import { release, type } from 'node:os';
+import { wait } from '@common/wait';
 import type { Instance } from '@platform/shell';
 import type { Client } from '../client';
 import type { Outcome } from '../core';
@@ -23,16 +24,21 @@ function openStore({ folders, print }: RunOptions): LocalStore {
   return store;
 }
 
+/** So long the first window waits for the login; a locked key ring asks its user first. */
+const KEY_STORE_PATIENCE_MS = 500;
+
 /** From the first window to the last; settles when the browser has ended and everything is stored. */
 export async function runClient(options: RunOptions): Promise<Outcome> {
   const store = openStore(options);
   let end!: Client['end'];
   const ended = new Promise<Outcome>((resolve) => (end = resolve));
-  const [client, { openFirstWindows }] = await Promise.all([
-    createClient({ ...options, store, end }),
-    import('./first-windows'),
-    store.openKeyStore(),
-  ]);
+  const created = Promise.all([createClient({ ...options, store, end }), import('./first-windows')]);
+  const keyStore = store.openKeyStore();
+  const patience = wait(KEY_STORE_PATIENCE_MS);
+  const [client, { openFirstWindows }] = await created.catch(async (error) => {
+    await store.close();
+    throw error;
+  });
   try {
     client.shell.on('ended', (crash) => crash || end('quit'));
     options.stop.addEventListener('abort', () => {
@@ -42,8 +48,11 @@ export async function runClient(options: RunOptions): Promise<Outcome> {
     const devTools = client.shell.devToolsAddress();
     if (devTools) options.onDevTools(devTools);
     if (options.stop.aborted) return 'quit';
+    const isLate = await Promise.race([keyStore, ended, patience.then(() => true)]);
+    if (isLate === true)
+      options.print('warn', 'The key store has not answered yet: until then a login is not encrypted');
     // A browser that ends meanwhile leaves its windows unopened.
-    return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
+    return await Promise.race([ended, openFirstWindows(client, options, keyStore).then(() => ended)]);
   } finally {
     // Later starts wait for the next run.
     options.instance.onSecond(undefined);

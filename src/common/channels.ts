@@ -216,6 +216,8 @@ export interface MessagesToPages {
   CaptureHide: [];
   kickedOutTip: [];
   updatedAssistantTip: [];
+  /** The key store has given the login after the entrance was opened. */
+  loginFound: [token: string];
   becomeTeacherEnterLive: [{ result: { privateKey: string } }];
   updateDownloadProgress: [percent: number];
   updateError: [];

@@ -48,3 +48,27 @@ test('a scanned code opens the course home, which stays until the user logs out,
   const texts = loaded.map((name) => /\w+-(?:zh|en)(?=-)/.exec(name)?.[0]);
   expect(texts.filter(Boolean)).toEqual(['entrance-en']);
 });
+
+test('a key ring that is unlocked after the start still brings its user to the course home', async () => {
+  const ring = join(folder, 'ring');
+  const tool = `#!/bin/sh
+    case $1 in
+      lookup) while [ -e ${ring}.locked ]; do sleep 0.1; done; cat ${ring} ;;
+      store) cat > ${ring} ;;
+      clear) rm -f ${ring} ;;
+    esac 2>/dev/null`;
+  writeFileSync(join(folder, 'secret-tool'), tool, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'none');
+  const first = await start();
+  await first.frameLocator('#login_container iframe').getByRole('button').click();
+  await first.getByRole('button', { name: '林晓雯' }).waitFor();
+  await stop();
+
+  writeFileSync(`${ring}.locked`, '');
+  const second = await start();
+  await second.locator('#login_container').waitFor();
+  rmSync(`${ring}.locked`);
+  await second.getByRole('button', { name: '林晓雯' }).waitFor();
+  vi.unstubAllEnvs();
+});

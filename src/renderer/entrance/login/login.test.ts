@@ -36,6 +36,17 @@ test('somebody logged in comes to the course home as soon as the server is back'
   expect(router.currentRoute.value.name).toBe('classList');
 });
 
+test('a login that the key store gives late leads on from the login page', async () => {
+  const { enter, router, shell, asked } = startEntrance({ [CHECK]: () => TEACHER });
+  const { loginType } = enter(useLoginPage);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(loginType.value).toBe(0);
+  shell.receive('loginFound', ['late']);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked(CHECK)).toMatchObject([{ token: 'late' }]);
+  expect(router.currentRoute.value.name).toBe('classList');
+});
+
 test('a logout asks before it ends uploads', async () => {
   const upload = { fileKey: 'file_1', fileName: 'a.pdf', state: FileStates.UPLOADING };
   const { enter, asked, shell } = startEntrance(

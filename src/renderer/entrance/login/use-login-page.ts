@@ -1,4 +1,4 @@
-import { onMounted, ref } from 'vue';
+import { onMounted, onScopeDispose, ref } from 'vue';
 import { useRouter } from 'vue-router';
 import { LoginTypes } from '@foundation/constants';
 import { LocalStore } from '@foundation/settings';
@@ -17,7 +17,7 @@ function getLoginType(): LoginType {
 
 /** Opens the course home when the stored login is valid, else the login form that was used last. */
 export function useLoginPage() {
-  const { services } = useEntrance();
+  const { ipc, services } = useEntrance();
   const router = useRouter();
   const loginType = ref<LoginType>();
   const isServerSilent = ref(false);
@@ -41,6 +41,11 @@ export function useLoginPage() {
   }
 
   onMounted(initLogin);
+  onScopeDispose(
+    ipc.registerIpcEvent('loginFound', (token) => {
+      if (services.user.takeLogin(token)) void initLogin();
+    }),
+  );
   // Retry the stored login until the server answers.
   useRecovery(() => isServerSilent.value, initLogin);
   return {

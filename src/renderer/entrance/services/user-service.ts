@@ -46,6 +46,14 @@ export class UserService extends UserCommands {
     this.loginState = token ? UNCONFIRMED : LOGGED_OUT;
   }
 
+  /** A login that was found after the page began; false when the user has logged in himself. */
+  takeLogin(token: string): boolean {
+    if (this.loginState !== LOGGED_OUT) return false;
+    this.token = token;
+    this.loginState = UNCONFIRMED;
+    return true;
+  }
+
   /** The next check asks the server again; false while one is under way. */
   doubtLogin(): boolean {
     if (this.loginState !== LOGGED_IN) return false;
