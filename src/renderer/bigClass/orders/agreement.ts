@@ -1,7 +1,16 @@
 import { steadyNow } from '@common/steady-time';
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import {
+  FIELDS_FOR_ALL,
+  ImCustomMsgKinds as Kinds,
+  isDeviceField,
+  isToldFirst,
+  MEMBER_ORDERS,
+  ORDERED_FIELDS,
+  type ClassMessage,
+  type OrderedField,
+} from '@classroom/constants';
 import {
   findMember,
   STORED_MS,
@@ -12,35 +21,10 @@ import {
 import { onePerClass } from '../one-per-class';
 import { repeatToRoom } from '../services/messages/tell-room';
 import type { ServicesRoot } from '../services/services-root';
-import {
-  EVERYBODY,
-  ORDERED_FIELDS,
-  LatestOrders,
-  type OrderedField,
-  type LatestOrder,
-} from './latest-orders';
-import { storedPlace } from './stored-place';
+import { OrderLog, type OwnOrder } from './order-log';
+import { EVERYBODY, orderAbout, orderToAll } from './order-messages';
 
 type Services = Pick<ServicesRoot, 'courseManage' | 'quorvoMsg' | 'user'>;
-
-const KIND_OF = {
-  on_platform: Kinds.UPTO_PLATFORM_MSG,
-  on_board: Kinds.UPTO_ON_BOARD_MSG,
-  is_forbid_camera: Kinds.AUTH_CAMERA_MSG,
-  is_forbid_microphone: Kinds.AUTH_MIC_MSG,
-  is_forbid_board: Kinds.AUTH_BOARD_MSG,
-  is_forbid_words: Kinds.FORBIDDEN_WORD_MSG,
-} as const satisfies Record<OrderedField, number>;
-const DEVICES: readonly OrderedField[] = ['is_forbid_camera', 'is_forbid_microphone'];
-const FOR_ALL = [
-  ['is_forbid_microphone', 'global_forbid_microphone'],
-  ['is_forbid_board', 'global_forbid_board'],
-  ['is_forbid_words', 'global_forbid_words'],
-] as const;
-
-/** The others are told first: the room obeys at once. */
-const isStoredFirst = (field: OrderedField, userId: string): boolean =>
-  userId === EVERYBODY ? field === 'is_forbid_words' : ['on_platform', 'on_board'].includes(field);
 
 /** Orders that follow each other are looked at together. */
 const LOOK_AFTER_MS = 2000;
@@ -52,16 +36,6 @@ const PROMPT_MS = 1000;
 /** A member who returns tells the room of it within this time. */
 const ARRIVAL_MS = 5000;
 
-interface OwnOrder {
-  field: OrderedField;
-  userId: string;
-  begunAt: number;
-  /** Infinity while the server has not answered. */
-  endedAt: number;
-  /** Some members may have heard another order than the latest, which the server holds. */
-  isDoubtful: boolean;
-}
-
 interface Stored {
   flag: Flag;
   askedAt: number;
@@ -72,58 +46,51 @@ interface Stored {
  * list, and corrects what the room was told otherwise.
  */
 class Agreement {
-  private readonly latest: LatestOrders;
-  private readonly orders = new Map<string, OwnOrder>();
+  private readonly log: OrderLog;
   /** When to look at each member's orders, by id. */
   private readonly due = new Map<string, number>();
   private readonly corrections = new Set<string>();
   private isLooking = false;
 
   constructor(private readonly services: Services) {
-    this.latest = new LatestOrders(services);
+    this.log = new OrderLog(services);
     services.quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, () => this.doubtForNewcomer());
   }
 
   /** An own message that only says what the server holds: it needn't be stored. */
   isCorrection = (messageId: string): boolean => this.corrections.has(messageId);
 
-  /** `task` brings an order to the server; those about places also to the room. */
+  /** `task` brings an order about this member, or these, to the server; those about places also to the room. */
   async during<Result>(
     field: OrderedField,
-    userId: string,
+    userIds: string | readonly string[],
     task: () => Promise<Result>,
     isDoubtful = false,
   ): Promise<Result> {
-    const order = this.keep({ field, userId, begunAt: steadyNow(), endedAt: Infinity, isDoubtful });
+    const orders = [userIds].flat().map((userId) => this.log.begin(field, userId, isDoubtful));
     try {
       return await task();
     } finally {
-      order.endedAt = steadyNow();
-      const isLate = order.endedAt - order.begunAt > PROMPT_MS && !isStoredFirst(field, userId);
-      order.isDoubtful ||= isLate;
-      this.lookAfter(LOOK_AFTER_MS, userId);
+      orders.forEach((order) => this.end(order));
     }
   }
 
   /** A message about it may have got out or not. */
   doubt(field: OrderedField, userId: string): void {
-    const now = steadyNow();
-    this.keep({ field, userId, begunAt: now, endedAt: now, isDoubtful: true });
-    this.lookAfter(LOOK_AFTER_MS, userId);
+    this.end(this.log.begin(field, userId, true));
   }
 
-  private keep(order: OwnOrder): OwnOrder {
-    this.orders.set(`${order.field} ${order.userId}`, order);
-    return order;
+  private end(order: OwnOrder): void {
+    order.endedAt = steadyNow();
+    order.isDoubtful ||= order.endedAt - order.begunAt > PROMPT_MS && isObeyedAtOnce(order);
+    this.lookAfter(LOOK_AFTER_MS, order.userId);
   }
 
   /** A newcomer may have missed the message, and have read the list before the order was stored. */
   private doubtForNewcomer(): void {
-    for (const order of this.orders.values()) {
-      const { field, userId, begunAt } = order;
-      if (steadyNow() - begunAt > ARRIVAL_MS || isStoredFirst(field, userId)) continue;
+    for (const order of this.log.ownSince(steadyNow() - ARRIVAL_MS).filter(isObeyedAtOnce)) {
       order.isDoubtful = true;
-      this.lookAfter(LOOK_AFTER_MS, userId);
+      this.lookAfter(LOOK_AFTER_MS, order.userId);
     }
   }
 
@@ -164,10 +131,9 @@ class Agreement {
     if (!usePersonalInfoModule().selfIsStaff) return;
     const askedAt = steadyNow();
     const { self } = await this.services.user.getEntryInfo();
-    for (const [field, name] of FOR_ALL) {
-      const flag = self[name];
-      const heard = this.latest.about(field);
-      await this.settle(field, EVERYBODY, { flag, askedAt }, heard, messageToAll(field, flag));
+    for (const field of FIELDS_FOR_ALL) {
+      const flag = self[MEMBER_ORDERS[field].forAll.field];
+      await this.settle(field, undefined, { flag, askedAt }, (said) => orderToAll(field, said));
     }
   }
 
@@ -175,22 +141,22 @@ class Agreement {
     const member = findMember(list.user_data, userId);
     if (!member?.is_online) return;
     for (const field of comparedFields(member)) {
-      const flag = member[field];
-      const heard = this.latest.about(field, member);
-      await this.settle(field, userId, { flag, askedAt }, heard, messageOf(field, member, list));
+      const stored = { flag: member[field], askedAt };
+      await this.settle(field, member, stored, (said) => orderAbout(field, member, said, list));
     }
   }
 
-  /** `stored` is what the server holds, and `message` tells it. */
+  /** `stored` is what the server holds. Without a member it is about all students. */
   private async settle(
     field: OrderedField,
-    userId: string,
+    member: MemberRecord | undefined,
     { flag: stored, askedAt }: Stored,
-    heard: LatestOrder | undefined,
-    message: ClassMessage,
+    messageWith: (flag: Flag) => ClassMessage,
   ): Promise<void> {
-    const order = this.orders.get(`${field} ${userId}`);
-    const writes = [order, this.orders.get(`${field} ${EVERYBODY}`)].filter((one) => one !== undefined);
+    const userId = member?.user_id ?? EVERYBODY;
+    const heard = this.log.latest(field, member);
+    const writes = this.log.ownAbout(field, member);
+    const order = writes.find((one) => one.userId === userId);
     // Its end brings another look.
     if (writes.some(({ endedAt }) => endedAt === Infinity)) return;
     // A slow answer knows nothing of what was ordered since.
@@ -201,15 +167,15 @@ class Agreement {
     const isSame = !heard || Boolean(heard.flag) === Boolean(stored);
     if (isSame && !order?.isDoubtful) return;
     if (isOwnDeviceOff(field, userId) && !stored) {
-      this.services.quorvoMsg.sentCustomMsg(withFlag(message, 1));
+      this.services.quorvoMsg.sentCustomMsg(messageWith(1));
       return;
     }
 
     if (heard && !heard.isOwn && !isSame) {
       const age = steadyNow() - heard.at;
       const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < heard.at && heard.at <= endedAt);
-      if (isOverwritten && !isStoredFirst(field, userId)) {
-        this.services.quorvoMsg.sentCustomMsg(withFlag(message, heard.flag));
+      if (isOverwritten && isToldFirst(field, !member)) {
+        this.services.quorvoMsg.sentCustomMsg(messageWith(heard.flag));
         return;
       }
       // Its sender is still storing it.
@@ -218,46 +184,27 @@ class Agreement {
         return;
       }
     }
-    const isTold = await repeatToRoom(this.services, message, (id) => this.corrections.add(id));
+    const isTold = await repeatToRoom(this.services, messageWith(stored), (id) => this.corrections.add(id));
     if (isTold && order) order.isDoubtful = false;
     this.lookAfter(LOOK_AFTER_MS, userId);
   }
 }
 
+/** The room hears of the others only once they are stored. */
+const isObeyedAtOnce = ({ field, userId }: OwnOrder): boolean => isToldFirst(field, userId === EVERYBODY);
+
 /** Nobody's own camera or microphone goes on by itself. */
 function isOwnDeviceOff(field: OrderedField, userId: string): boolean {
   const { getSelfUserId, userInfo } = usePersonalInfoModule();
-  return DEVICES.includes(field) && userId === getSelfUserId && Boolean(userInfo[field]);
+  return isDeviceField(field) && userId === getSelfUserId && Boolean(userInfo[field]);
 }
 
 function comparedFields(member: MemberRecord): readonly OrderedField[] {
   const { selfIsStaff, getSelfUserId } = usePersonalInfoModule();
-  const devices = member.on_platform ? DEVICES : [];
-  if (!selfIsStaff) return member.user_id === getSelfUserId ? devices : [];
-  return ORDERED_FIELDS.filter((field) => !DEVICES.includes(field) || devices.includes(field));
+  return ORDERED_FIELDS.filter((field) => {
+    if (isDeviceField(field)) return member.on_platform && (selfIsStaff || member.user_id === getSelfUserId);
+    return selfIsStaff;
+  });
 }
-
-function messageToAll(field: (typeof FOR_ALL)[number][0], flag: Flag): ClassMessage {
-  if (field !== 'is_forbid_words') {
-    return { type: KIND_OF[field], data: { all: !flag, stateType: field, flag } } as ClassMessage;
-  }
-  const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().userInfo;
-  const data = { flag: Boolean(flag), userInfo: { userId, userName } };
-  return { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data };
-}
-
-function messageOf(field: OrderedField, userInfo: MemberRecord, list: UserListAnswer): ClassMessage {
-  const { user_id: userId, [field]: flag } = userInfo;
-  const data =
-    field === 'is_forbid_words'
-      ? { userId, stateType: field, flag }
-      : field === 'on_board'
-        ? { userInfo, flag, onBoardDetail: storedPlace(list, userId) ?? {} }
-        : { userInfo, stateType: field, flag };
-  return { type: KIND_OF[field], data } as ClassMessage;
-}
-
-const withFlag = ({ type, data }: ClassMessage, flag: Flag): ClassMessage =>
-  ({ type, data: { ...data, flag, ...('all' in data && { all: !flag }) } }) as ClassMessage;
 
 export const agreementOf = onePerClass((services: Services) => new Agreement(services));

@@ -33,7 +33,7 @@ function place(userId: string, onBoardDetail: BoardPlacement | undefined): void 
 /** Members' videos on the board. */
 export function useBoardPlaces(
   services: PodiumServices,
-  { _changeVoiceAuth }: Pick<ReturnType<typeof useRights>, '_changeVoiceAuth'>,
+  { _changeRight }: Pick<ReturnType<typeof useRights>, '_changeRight'>,
 ) {
   const { courseManage } = services;
 
@@ -42,7 +42,7 @@ export function useBoardPlaces(
     const mayTalk = flag || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
     const moved: Member = { ...userInfo, is_forbid_microphone: mayTalk ? 0 : 1 };
     if (moved.is_forbid_microphone !== userInfo.is_forbid_microphone) {
-      await _changeVoiceAuth(userInfo, moved.is_forbid_microphone);
+      await _changeRight('is_forbid_microphone', userInfo, moved.is_forbid_microphone);
     }
     return moved;
   }

@@ -129,9 +129,9 @@ test('who is pressed twice moves once', async () => {
 });
 
 test('an assistant gives the microphone only with the leave of the server', async () => {
-  await podium._changeVoiceAuth(member('s1'), 0);
+  await podium._changeRight('is_forbid_microphone', member('s1'), 0);
   usePersonalInfoModule().commit('initRole', 2);
-  await podium._changeVoiceAuth(member('s2'), 0);
+  await podium._changeRight('is_forbid_microphone', member('s2'), 0);
   expect(sent().map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
   expect(courseManage.checkMicOrCameraAuth).toHaveBeenCalledWith('s2', 1, 1, 1);
 });

@@ -1,6 +1,7 @@
 import type { Flag } from '@common/records';
 import type { ClassMessage } from '@classroom/constants/class-messages';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { MEMBER_ORDERS, type RightField } from '@classroom/constants/member-orders';
 import { isOwnRoleTeacher } from '@foundation/constants/roles';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -13,32 +14,28 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
   const send = (message: ClassMessage) => void quorvoMsg.sentCustomMsg(message);
 
   /** An assistant asks the server first. */
-  async function _changeVoiceAuth(userInfo: Member, flag: Flag): Promise<void> {
-    if (!isOwnRoleTeacher(usePersonalInfoModule().role)) {
-      try {
-        const isAllowed = flag ? 0 : 1;
-        const role = podiumRoleOf(userInfo);
-        const answer = await courseManage.checkMicOrCameraAuth(userInfo.user_id, isAllowed, role, 1);
-        if (!answer.operation_flag) {
-          toast.error(failureText(answer));
-          return;
-        }
-      } catch (refusal) {
-        toast.error(failureText(refusal));
-        return;
-      }
+  async function microphoneRefusal(member: Member, flag: Flag): Promise<string | undefined> {
+    if (isOwnRoleTeacher(usePersonalInfoModule().role)) return undefined;
+    try {
+      const role = podiumRoleOf(member);
+      const answer = await courseManage.checkMicOrCameraAuth(member.user_id, flag ? 0 : 1, role, 1);
+      return answer.operation_flag ? undefined : failureText(answer);
+    } catch (refusal) {
+      return failureText(refusal);
     }
-    send({ type: Kinds.AUTH_MIC_MSG, data: { userInfo, stateType: 'is_forbid_microphone', flag } });
   }
 
-  function _changeCameraAuth(userInfo: Member, flag: Flag): void {
-    send({ type: Kinds.AUTH_CAMERA_MSG, data: { userInfo, stateType: 'is_forbid_camera', flag } });
-  }
+  /** Why a right can't be changed now. */
+  type Reason = string | undefined;
+  const refusals: Partial<Record<RightField, (member: Member, flag: Flag) => Reason | Promise<Reason>>> = {
+    is_forbid_microphone: microphoneRefusal,
+    is_forbid_board: () => (useRootStore().inClass ? undefined : t('c_boardAuthDisableMsg')),
+  };
 
-  function _changeBoardAuth(userInfo: Member, flag: Flag): void {
-    if (useRootStore().inClass) {
-      send({ type: Kinds.AUTH_BOARD_MSG, data: { userInfo, stateType: 'is_forbid_board', flag } });
-    } else toast.error(t('c_boardAuthDisableMsg'));
+  async function _changeRight(stateType: RightField, userInfo: Member, flag: Flag): Promise<void> {
+    const refusal = await refusals[stateType]?.(userInfo, flag);
+    if (refusal) toast.error(refusal);
+    else send({ type: MEMBER_ORDERS[stateType].kind, data: { userInfo, stateType, flag } } as ClassMessage);
   }
 
   /** Of a member, or of somebody of whom only the id is known. */
@@ -53,11 +50,5 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
     send({ type: Kinds.REWARD_MSG, data: { userId, userName, rewardNum, action } });
   }
 
-  return {
-    _changeVoiceAuth,
-    _changeCameraAuth,
-    _changeBoardAuth,
-    _changeDiscussAuth,
-    _sendRewardMsg,
-  };
+  return { _changeRight, _changeDiscussAuth, _sendRewardMsg };
 }

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, watch } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS_FOR_ALL } from '@classroom/constants';
 import {
   useAuthModule,
   usePersonalInfoModule,
@@ -44,9 +44,11 @@ export function useBoardAuth() {
   /** The right as the server gave it at the entry; later changes come as messages. */
   function readRights(): void {
     if (self.selfIsStaff) {
-      const { global_forbid_board: board, global_forbid_microphone: mic } = services.lesson.getLessonData();
-      if (typeof board === 'number') setAuth(Kinds.AUTH_BOARD_MSG, !board);
-      if (typeof mic === 'number') setAuth(Kinds.AUTH_MIC_MSG, !mic);
+      const lesson = services.lesson.getLessonData();
+      for (const { kind, forAll } of RIGHTS_FOR_ALL.map((right) => MEMBER_ORDERS[right])) {
+        const flag = lesson[forAll.field];
+        if (typeof flag === 'number') setAuth(kind, !flag);
+      }
       return;
     }
     const { is_forbid_board: isForbidden, on_platform: isOnPodium } = self.userInfo;
@@ -66,13 +68,14 @@ export function useBoardAuth() {
 
   const isOwn = (member?: { user_id: string }) => member?.user_id === self.getSelfUserId;
   endWithScope(
-    ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
-      quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
+    ...RIGHTS_FOR_ALL.map((right) => {
+      const { kind } = MEMBER_ORDERS[right];
+      return quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
         if ('all' in data) setAuth(kind, data.all);
         // On the teaching side these say what all students may do.
         else if (isOwn(data.userInfo) && !self.selfIsStaff) setAuth(kind, !data.flag);
-      }),
-    ),
+      });
+    }),
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => {
       const { userInfo, flag } = data;
       if (!isOwn(userInfo)) return;

@@ -6,7 +6,6 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
-import { EVERYBODY } from './latest-orders';
 
 /** After a message about several videos on the board has gone out: carries it out here and stores it. */
 export function useBoardSends(): void {
@@ -20,9 +19,10 @@ export function useBoardSends(): void {
     const { boardUserIdObj: board } = useClassGlobalModule();
     const save = () =>
       courseManage.batchUpdatePodiumState(flag, userList, usePersonalInfoModule().selfIsStaff);
-    const holds = () => userList.every(({ user_id }) => board.list.includes(user_id) === Boolean(flag));
+    const userIds = userList.map(({ user_id }) => user_id);
+    const holds = () => userIds.every((id) => board.list.includes(id) === Boolean(flag));
     try {
-      await agreementOf(services).during('on_board', EVERYBODY, () => untilAnswered(save, holds));
+      await agreementOf(services).during('on_board', userIds, () => untilAnswered(save, holds));
       // Videos that leave the board to make room for something else do so without a notice.
       if (flag) toast.success(t('c_successfulOperation'));
     } catch (refusal) {

@@ -1,13 +1,23 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  MEMBER_ORDERS,
+  RIGHTS,
+  type ClassMessages,
+  type RightField,
+} from '@classroom/constants';
+import type { Flag } from '@common/records';
 import { useClassGlobalModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
+import { flagOf, type RightMessage } from './order-messages';
 
-type RightOrder = ClassMessages[typeof Kinds.AUTH_MIC_MSG] | ClassMessages[typeof Kinds.AUTH_BOARD_MSG];
-/** Toasts for a change of a right: taken away, given. */
-type RightTexts = readonly [taken: TextKey, given: TextKey];
+/** What a student on the podium is told; he sees his own camera. */
+const TEXTS: Partial<Record<RightField, readonly [taken: TextKey, given: TextKey]>> = {
+  is_forbid_microphone: ['c_microphoneDisabled2', 'c_youAreFreeTalk'],
+  is_forbid_board: ['c_whiteboardDisabled', 'c_whiteboardEnabled'],
+};
 
 /** Obeys what teachers and assistants say about the members' places and rights. */
 export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void }): void {
@@ -37,24 +47,21 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     quorvoTrtc.switchAudienceRole();
   }
 
-  function changeRight(
-    stateType: 'is_forbid_microphone' | 'is_forbid_board',
-    { userInfo, flag }: RightOrder,
-    texts: RightTexts,
-  ): void {
-    const isForMe = userInfo ? isOwn(userInfo.user_id) : !self.selfIsStaff;
-    const isOnPodium = useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
-    const isNews = Boolean(self.userInfo[stateType]) !== Boolean(flag);
-    if (isForMe && isNews && isOnPodium && !self.selfIsStaff) toast.info(t(texts[flag ? 0 : 1]));
+  function changeRight(stateType: RightField, data: RightMessage['data']): void {
+    if (!data || !(data.userInfo || 'all' in data)) return;
+    const { userInfo } = data;
+    const flag = flagOf(data);
+    if (userInfo ? isOwn(userInfo.user_id) : !self.selfIsStaff) changeOwnRight(stateType, flag);
     const target = userInfo ? { userId: userInfo.user_id } : { type: 'all' as const };
     members.syncStateNewAction({ ...target, stateType, flag });
   }
 
-  function changeMicrophone(order: ClassMessages[typeof Kinds.AUTH_MIC_MSG]): void {
-    const { userInfo, flag } = order;
-    if (userInfo && isOwn(userInfo.user_id)) quorvoTrtc.muteLocalAudio(Boolean(flag));
-    else if (!userInfo && !self.selfIsStaff) quorvoTrtc.muteLocalAudio(!order.all);
-    changeRight('is_forbid_microphone', order, ['c_microphoneDisabled2', 'c_youAreFreeTalk']);
+  function changeOwnRight(stateType: RightField, flag: Flag): void {
+    if (stateType === 'is_forbid_microphone') quorvoTrtc.muteLocalAudio(Boolean(flag));
+    const isOnPodium = useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
+    const text = TEXTS[stateType]?.[flag ? 0 : 1];
+    const isNews = Boolean(self.userInfo[stateType]) !== Boolean(flag);
+    if (text && isNews && isOnPodium && !self.selfIsStaff) toast.info(t(text));
   }
 
   function moveOnBoard({ flag, userInfo, onBoardDetail }: ClassMessages[typeof Kinds.UPTO_ON_BOARD_MSG]) {
@@ -69,16 +76,8 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
 
   endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => data?.userInfo && movePodium(data)),
-    quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_CAMERA_MSG}`, ({ data }) => {
-      if (!data?.userInfo) return;
-      const { userInfo, flag } = data;
-      members.syncStateNewAction({ userId: userInfo.user_id, stateType: 'is_forbid_camera', flag });
-    }),
-    quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_MIC_MSG}`, ({ data }) => data && changeMicrophone(data)),
-    quorvoMsg.on(
-      `getCustomMsg-${Kinds.AUTH_BOARD_MSG}`,
-      ({ data }) =>
-        data && changeRight('is_forbid_board', data, ['c_whiteboardDisabled', 'c_whiteboardEnabled']),
+    ...RIGHTS.map((right) =>
+      quorvoMsg.on(`getCustomMsg-${MEMBER_ORDERS[right].kind}`, ({ data }) => changeRight(right, data)),
     ),
     quorvoMsg.on(
       `getCustomMsg-${Kinds.UPTO_ON_BOARD_MSG}`,

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { steadyNow } from '@common/steady-time';
-import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import { MEMBER_ORDERS, RIGHTS, type RightField } from '@classroom/constants';
 import {
   useAuthModule,
   useOperateAuthModule,
@@ -15,24 +15,19 @@ import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
-import { EVERYBODY } from './latest-orders';
+import { EVERYBODY, flagOf, type RightMessage } from './order-messages';
 import { storeOrders } from './stored-orders';
 
 type Member = Readonly<MemberRecord>;
-type RightKind = typeof Kinds.AUTH_CAMERA_MSG | typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
-type RightMessage = Extract<ClassMessage, { type: RightKind }>;
-
-const RIGHTS = {
-  [Kinds.AUTH_CAMERA_MSG]: 'is_forbid_camera',
-  [Kinds.AUTH_MIC_MSG]: 'is_forbid_microphone',
-  [Kinds.AUTH_BOARD_MSG]: 'is_forbid_board',
-} as const;
-const KINDS = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const;
 const MIC_REPORT_MS = 300;
 /** Of a message, from its making on. */
 const LONGEST_WAY_MS = 2000;
 
-const flagOf = ({ data }: RightMessage): Flag => (data.userInfo ? data.flag : data.all ? 0 : 1);
+/** The last order to all students, under these names until the class is over. */
+const KEPT_AS: Partial<Record<RightField, string>> = {
+  is_forbid_microphone: 'micAuthAll',
+  is_forbid_board: 'boardAuthAll',
+};
 
 /** After a message about rights has gone out: carries it out here and stores it. */
 export function useRightSends({ onStored }: { onStored(message: RightMessage): void }): void {
@@ -53,18 +48,19 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
 
   /* Here */
 
-  function apply(message: RightMessage): void {
-    const { type, data } = message;
-    const change = { stateType: RIGHTS[type], flag: flagOf(message) };
+  function apply(stateType: RightField, { type, data }: RightMessage): void {
+    const flag = flagOf(data);
     if (!data.userInfo) {
-      rememberForAll(type, !change.flag);
-      members.syncStateNewAction({ ...change, type: 'all' });
+      const key = KEPT_AS[stateType];
+      if (key) localStorage.setItem(key, flag ? '0' : '1');
+      auth.commit('setAuthObj', { type, status: !flag });
+      members.syncStateNewAction({ type: 'all', stateType, flag });
       return;
     }
-    members.syncStateNewAction({ ...change, userId: data.userInfo.user_id });
+    members.syncStateNewAction({ userId: data.userInfo.user_id, stateType, flag });
     if (!isOwn(data.userInfo)) return;
-    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(change.flag);
-    else if (type === Kinds.AUTH_MIC_MSG) switchOwnMicrophone(change.flag);
+    if (stateType === 'is_forbid_camera') switchOwnCamera(flag);
+    else if (stateType === 'is_forbid_microphone') switchOwnMicrophone(flag);
   }
 
   /** In class the own tile shows and hides the picture by itself. */
@@ -85,63 +81,53 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
     quorvoTrtc.muteLocalAudio(Boolean(isForbidden));
   }
 
-  /** The last order to all, until the class is over. */
-  function rememberForAll(type: RightKind, isAllowed: boolean): void {
-    const key = type === Kinds.AUTH_BOARD_MSG ? 'boardAuthAll' : 'micAuthAll';
-    localStorage.setItem(key, isAllowed ? '1' : '0');
-    auth.commit('setAuthObj', { type, status: isAllowed });
-  }
-
   /* At the server */
 
-  function save(message: RightMessage): Promise<unknown> {
-    const { type, data } = message;
-    const { userInfo } = data;
-    const isAll = userInfo ? 0 : 1;
-    const userId = userInfo?.user_id ?? '';
-    const object = userInfo ? operationObject(userInfo) : 1;
-    const flag = flagOf(message);
-    if (type === Kinds.AUTH_BOARD_MSG) return courseManage.updateBoardState(userId, flag, isAll);
-    if (type === Kinds.AUTH_MIC_MSG) return courseManage.updateMicState(userId, flag, object, isAll);
-    return courseManage.updateCameraState(userId, flag, object);
-  }
+  type Request = (userId: string, flag: Flag, object: 0 | 1 | 2, isAll: Flag) => Promise<unknown>;
+  const requests: Record<RightField, Request> = {
+    is_forbid_camera: (userId, flag, object) => courseManage.updateCameraState(userId, flag, object),
+    is_forbid_microphone: (...values) => courseManage.updateMicState(...values),
+    is_forbid_board: (userId, flag, _object, isAll) => courseManage.updateBoardState(userId, flag, isAll),
+  };
 
-  function holds(message: RightMessage): boolean {
-    const { type, data } = message;
+  function holds(right: RightField, { type, data }: RightMessage): boolean {
     if (isGone) return false;
-    if (!data.userInfo) return auth.getAuthObj[type] === !flagOf(message);
+    if (!data.userInfo) return auth.getAuthObj[type] === !flagOf(data);
     const member = findMember(useUsersModule().users, data.userInfo.user_id);
-    return Boolean(member?.[RIGHTS[type]]) === Boolean(data.flag);
+    return Boolean(member?.[right]) === Boolean(data.flag);
   }
 
-  const stores = Object.fromEntries(
-    KINDS.map((kind) => [
-      kind,
-      storeOrders<RightMessage>({
-        memberOf: ({ data }) => data.userInfo?.user_id,
-        save,
-        holds,
-        onStored,
-        onRefused: (refusal) => toast.error(failureText(refusal)),
-      }),
-    ]),
-  );
+  const storeOf = (right: RightField) =>
+    storeOrders<RightMessage>({
+      memberOf: ({ data }) => data.userInfo?.user_id,
+      save({ data }) {
+        const { userInfo } = data;
+        if (!userInfo) return requests[right]('', flagOf(data), 1, 1);
+        return requests[right](userInfo.user_id, data.flag, operationObject(userInfo), 0);
+      },
+      holds: (order) => holds(right, order),
+      onStored,
+      onRefused: (refusal) => toast.error(failureText(refusal)),
+    });
 
-  const subscriptions = KINDS.flatMap((kind) => [
-    quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => {
-      if (agreement.isCorrection(message.id)) return;
-      apply(message);
-      const userId = message.data.userInfo?.user_id ?? EVERYBODY;
-      const store = () => stores[kind]!(message);
-      // Receivers drop an order that reaches them after a newer one.
-      const isLate = steadyNow() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
-      void agreement.during(RIGHTS[kind], userId, store, isLate);
-    }),
-    // Some members may have received the order although its sending failed.
-    quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>
-      agreement.doubt(RIGHTS[kind], data.userInfo?.user_id ?? EVERYBODY),
-    ),
-  ]);
+  const subscriptions = RIGHTS.flatMap((right) => {
+    const { kind } = MEMBER_ORDERS[right];
+    const store = storeOf(right);
+    return [
+      quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => {
+        if (agreement.isCorrection(message.id)) return;
+        apply(right, message);
+        const userId = message.data.userInfo?.user_id ?? EVERYBODY;
+        // Receivers drop an order that reaches them after a newer one.
+        const isLate = steadyNow() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
+        void agreement.during(right, userId, () => store(message), isLate);
+      }),
+      // Some members may have received the order although its sending failed.
+      quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>
+        agreement.doubt(right, data.userInfo?.user_id ?? EVERYBODY),
+      ),
+    ];
+  });
   onScopeDispose(() => {
     isGone = true;
     subscriptions.forEach((stop) => stop());

@@ -1,6 +1,7 @@
 import { ref } from 'vue';
 import { steadyNow } from '@common/steady-time';
 import { bigClassIpc } from '@classroom/bridge';
+import { rightsForAll } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
 import {
   useClassGlobalModule,
@@ -108,8 +109,7 @@ export class UserService {
 
     LocalStore.setData({ selfUserInfo: { user_id: self.user_id, role: self.role } });
     bigClassIpc.saveRealUserId(self.real_user_id);
-    const { global_forbid_microphone, global_forbid_board } = self;
-    this.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+    this.lesson.changeLocalLessonData(rightsForAll(self));
 
     const state = self.lesson_state;
     if (state === LessonStates.IN_CLASS || state === LessonStates.AFTER_CLASS) {

@@ -110,7 +110,7 @@ export class Member {
 
   /** At the own picture. */
   switchMicrophone(flag: 0 | 1): void {
-    void this.page!.podium._changeVoiceAuth(this.recordOf(this.name), flag);
+    void this.page!.podium._changeRight('is_forbid_microphone', this.recordOf(this.name), flag);
   }
 
   reward(name: Name, action: 'add' | 'reduce'): void {

@@ -63,12 +63,18 @@ const fieldsWith = <Column extends keyof MemberOrder>(column: Column) =>
   ORDERED_FIELDS.filter((field) => column in MEMBER_ORDERS[field]) as FieldsWith<Column>[];
 
 export const ORDERED_FIELDS = Object.keys(MEMBER_ORDERS) as OrderedField[];
+export type FieldForAll = FieldsWith<'forAll'>;
 export const FIELDS_FOR_ALL = fieldsWith('forAll');
 export const FIELDS_SET_BY_PODIUM = fieldsWith('podium');
 
 export type DeviceField = FieldsWith<'isDevice'>;
 export const isDeviceField = (field: string): field is DeviceField =>
   (fieldsWith('isDevice') as string[]).includes(field);
+
+export function isToldFirst(field: OrderedField, isToAll: boolean): boolean {
+  const order: MemberOrder = MEMBER_ORDERS[field];
+  return Boolean((isToAll ? order.forAll : order)?.isToldFirst);
+}
 
 /** Whoever is silenced in the discussion hears of it by messages of their own form. */
 export type RightField = Exclude<FieldsWith<'isToldFirst'>, 'is_forbid_words'>;
@@ -77,6 +83,13 @@ export const RIGHTS = fieldsWith('isToldFirst').filter(
   (field) => field !== 'is_forbid_words',
 ) as RightField[];
 export const RIGHTS_FOR_ALL = RIGHTS.filter((field) => 'forAll' in MEMBER_ORDERS[field]) as RightForAll[];
+
+type ClassField = (typeof MEMBER_ORDERS)[RightForAll]['forAll']['field'];
+/** Of a record with them: what is forbidden to all students. */
+export const rightsForAll = (record: Readonly<Record<ClassField, Flag>>) =>
+  Object.fromEntries(
+    RIGHTS_FOR_ALL.map((right) => MEMBER_ORDERS[right].forAll).map(({ field }) => [field, record[field]]),
+  ) as Record<ClassField, Flag>;
 
 /** What a member's record says once he has come onto the podium or left it. `told`: his record in that order. */
 export function setByPodium(isOn: boolean, told?: Readonly<OrderedFlags>): OrderedFlags {

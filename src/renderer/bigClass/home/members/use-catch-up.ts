@@ -1,5 +1,5 @@
 import { steadyNow } from '@common/steady-time';
-import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS_FOR_ALL, rightsForAll } from '@classroom/constants';
 import {
   useAuthModule,
   useClassGlobalModule,
@@ -8,28 +8,18 @@ import {
   type OwnRecord,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import type { MemberRecord } from '@common/records';
+import { ORDER_KINDS } from '../../orders/order-messages';
+import { hearOfList } from '../../orders/use-missed-orders';
 import { useClassroom } from '../../page';
 import { followLesson } from '../../services/class/follow-lesson';
 import { useEntryQuestion } from '../../use-entry-question';
 
-/** The podium first: the rights depend on it. */
-const OWN_RIGHTS = [
-  { type: Kinds.UPTO_PLATFORM_MSG, stateType: 'on_platform' },
-  { type: Kinds.AUTH_CAMERA_MSG, stateType: 'is_forbid_camera' },
-  { type: Kinds.AUTH_MIC_MSG, stateType: 'is_forbid_microphone' },
-  { type: Kinds.AUTH_BOARD_MSG, stateType: 'is_forbid_board' },
-] as const;
 const ORDERS = [
-  ...OWN_RIGHTS.map(({ type }) => type),
-  Kinds.FORBIDDEN_WORD_MSG,
-  Kinds.FORBIDDEN_WORD_ALL_MSG,
+  ...ORDER_KINDS,
   Kinds.HIDE_VIDEO_AREA_MSG,
-  Kinds.UPTO_ON_BOARD_MSG,
-  Kinds.BATCH_ON_BOARD_MSG,
   Kinds.LESSON_STATE_MSG,
   Kinds.BEGIN_CLASS_MSG,
-];
+] as const;
 
 /**
  * Brings this client in step with the server: what was said while it entered or was cut off for long, or what a
@@ -39,16 +29,6 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   const { services } = useClassroom();
   const { user, courseManage, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
-
-  function hearOfRights(listed: Readonly<MemberRecord>): void {
-    // A copy: whoever hears of the podium gives the member there his usual rights.
-    const now = { ...listed };
-    for (const { type, stateType } of OWN_RIGHTS) {
-      const flag = now[stateType];
-      if (flag === self.userInfo[stateType]) continue;
-      quorvoMsg.hear({ type, data: { userInfo: { ...now }, stateType, flag } } as ClassMessage);
-    }
-  }
 
   /** The old name would otherwise go to everybody with the own record. */
   function hearOfName({ user_id, user_name }: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {
@@ -62,12 +42,11 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     self.changeForbidWordState(own.is_forbid_words);
     useClassGlobalModule().commit('setGlobalForbidWords', own.global_forbid_words);
     quorvoMsg.hear({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: Boolean(own.is_hidden_video) } });
-    const { global_forbid_microphone, global_forbid_board } = own;
-    services.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+    services.lesson.changeLocalLessonData(rightsForAll(own));
     if (!user.isStaff()) return;
-    const { commit } = useAuthModule();
-    commit('setAuthObj', { type: Kinds.AUTH_MIC_MSG, status: !global_forbid_microphone });
-    commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: !global_forbid_board });
+    for (const { kind: type, forAll } of RIGHTS_FOR_ALL.map((right) => MEMBER_ORDERS[right])) {
+      useAuthModule().commit('setAuthObj', { type, status: !own[forAll.field] });
+    }
   }
 
   async function ask() {
@@ -82,7 +61,8 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     user.showUserList(list, askedAt);
     followLesson(services, own);
     const now = findMember(useUsersModule().users, own.user_id);
-    if (now) hearOfRights(now);
+    // The question is asked again after each press.
+    if (now) hearOfList(services, now, { mayOpenDevices: true });
     hearOfName(own, before);
     readSwitches(own);
     onDone(isReturn);

@@ -1,6 +1,6 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { ClassRequest, MemberRequest } from '@classroom/bridge/class-page-messages';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
 import { turnsOf } from '../../orders/podium-services';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
@@ -34,9 +34,8 @@ export function useMemberRequests(): void {
       return;
     }
     if (!userInfo) return;
-    if (type === Kinds.AUTH_MIC_MSG) void podium._changeVoiceAuth(userInfo, flag);
-    else if (type === Kinds.AUTH_CAMERA_MSG) podium._changeCameraAuth(userInfo, flag);
-    else if (type === Kinds.AUTH_BOARD_MSG) podium._changeBoardAuth(userInfo, flag);
+    const right = RIGHTS.find((one) => MEMBER_ORDERS[one].kind === type);
+    if (right) void podium._changeRight(right, userInfo, flag);
     else if (type === Kinds.UPTO_PLATFORM_MSG) void podium._changePodiumStatus(userInfo, flag);
   }
 

@@ -15,7 +15,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { agreementOf } from '../../orders/agreement';
-import { EVERYBODY } from '../../orders/latest-orders';
+import { EVERYBODY } from '../../orders/order-messages';
 import { tellSilence } from '../../tell-silence';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';

@@ -2,8 +2,8 @@ import { computed } from 'vue';
 import { usePodium } from '../../../orders/podium';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { isAssistantMember, isStudentMember } from '@classroom/store/members';
-import { OnBoardMode } from '@classroom/constants';
-import type { Flag, MemberRecord } from '@common/records';
+import { OnBoardMode, type RightField } from '@classroom/constants';
+import type { MemberRecord } from '@common/records';
 import { AnalyticsEventNames } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
@@ -13,8 +13,6 @@ import { roomText } from '../texts';
 
 type Member = Readonly<MemberRecord>;
 type ActionName = 'godown' | 'board' | 'micro' | 'camera' | 'full-screen';
-
-const opposite = (flag: unknown): Flag => (flag ? 0 : 1);
 
 /** The user's commands for the member of one tile. */
 export function useTileActions(member: () => Member, toggleVideoStream: () => void) {
@@ -69,11 +67,12 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
     return offered.value.map((name) => ({ name, ...all[name] }));
   });
 
+  const change = (right: RightField) => void podium._changeRight(right, member(), member()[right] ? 0 : 1);
   const run: Record<ActionName, () => void> = {
     godown: () => void podium._changePodiumStatus(member(), 0),
-    board: () => podium._changeBoardAuth(member(), opposite(member().is_forbid_board)),
-    micro: () => void podium._changeVoiceAuth(member(), opposite(member().is_forbid_microphone)),
-    camera: () => podium._changeCameraAuth(member(), opposite(member().is_forbid_camera)),
+    board: () => change('is_forbid_board'),
+    micro: () => change('is_forbid_microphone'),
+    camera: () => change('is_forbid_camera'),
     'full-screen': toggleVideoStream,
   };
   const handleClick = immediateDebounce((name: ActionName) => run[name]());

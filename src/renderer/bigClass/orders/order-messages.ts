@@ -1,0 +1,68 @@
+import type { Flag, MemberRecord } from '@common/records';
+import {
+  ImCustomMsgKinds as Kinds,
+  MEMBER_ORDERS,
+  ORDERED_FIELDS,
+  setByPodium,
+  type ClassMessage,
+  type FieldForAll,
+  type OrderedField,
+  type OrderedFlags,
+  type OrderKind,
+  type RightField,
+} from '@classroom/constants';
+import { usePersonalInfoModule, type UserListAnswer } from '@classroom/store';
+import { storedPlace } from './stored-place';
+
+/** Instead of a member's id: all students, also those who come later. */
+export const EVERYBODY = '';
+
+const FOR_SEVERAL = [Kinds.BATCH_ON_BOARD_MSG, Kinds.FORBIDDEN_WORD_ALL_MSG] as const;
+export const ORDER_KINDS = [...ORDERED_FIELDS.map((field) => MEMBER_ORDERS[field].kind), ...FOR_SEVERAL];
+export type OrderMessage = Extract<ClassMessage, { type: OrderKind | (typeof FOR_SEVERAL)[number] }>;
+export type RightMessage = Extract<ClassMessage, { type: (typeof MEMBER_ORDERS)[RightField]['kind'] }>;
+
+/** To all students a message says who has the right, to one of them what is forbidden. */
+export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>
+  (all === undefined ? flag : !all) ? 1 : 0;
+
+/** What a message makes of the members' records, by id. */
+export function changesBy({ type, data }: OrderMessage): [userId: string, OrderedFlags][] {
+  if (type === Kinds.BATCH_ON_BOARD_MSG) {
+    return data.userList.map(({ user_id }) => [user_id, { on_board: data.flag }]);
+  }
+  if (type === Kinds.FORBIDDEN_WORD_ALL_MSG) return [[EVERYBODY, { is_forbid_words: data.flag ? 1 : 0 }]];
+  if (type === Kinds.FORBIDDEN_WORD_MSG) return [[data.userId, { is_forbid_words: data.flag }]];
+  if (type === Kinds.UPTO_PLATFORM_MSG) {
+    return [[data.userInfo.user_id, setByPodium(Boolean(data.flag), data.userInfo)]];
+  }
+  const field = ORDERED_FIELDS.find((one) => MEMBER_ORDERS[one].kind === type)!;
+  return [['all' in data ? EVERYBODY : data.userInfo.user_id, { [field]: flagOf(data) }]];
+}
+
+/** `list` knows where his video stands. */
+export function orderAbout(
+  field: OrderedField,
+  member: MemberRecord,
+  flag: Flag,
+  list: UserListAnswer,
+): ClassMessage {
+  const { user_id: userId } = member;
+  const userInfo = { ...member, [field]: flag };
+  const { kind: type } = MEMBER_ORDERS[field];
+  if (type === Kinds.FORBIDDEN_WORD_MSG)
+    return { type, data: { userId, stateType: 'is_forbid_words', flag } };
+  if (type === Kinds.UPTO_ON_BOARD_MSG) {
+    return { type, data: { userInfo, flag, onBoardDetail: storedPlace(list, userId) ?? {} } };
+  }
+  return { type, data: { userInfo, stateType: field, flag } } as ClassMessage;
+}
+
+export function orderToAll(field: FieldForAll, flag: Flag): ClassMessage {
+  const { kind: type } = MEMBER_ORDERS[field].forAll;
+  if (type !== Kinds.FORBIDDEN_WORD_ALL_MSG) {
+    return { type, data: { all: !flag, stateType: field, flag } } as ClassMessage;
+  }
+  const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().userInfo;
+  return { type, data: { flag: Boolean(flag), userInfo: { userId, userName } } };
+}
