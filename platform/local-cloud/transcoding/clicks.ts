@@ -2,19 +2,53 @@ import { all, at, type Element } from './xml';
 
 const MOST_CLICKS = 30;
 
-/** Changes by one click in the slide show: shapes by id, single paragraphs as "id/number". */
-export interface Click {
-  appears: string[];
-  goes: string[];
+export interface Change {
+  /** The id of a shape or paragraph. */
+  target: string;
+  comes: boolean;
 }
 
-function targetsOf(effect: Element): string[] {
-  return all(effect, 'p:spTgt').flatMap((target) => {
-    const id = target.attributes.spid ?? '';
-    const range = all(target, 'p:pRg')[0]?.attributes;
-    if (!range) return [id];
+/** What happens between two clicks of an animated slide. */
+export interface Step {
+  /** Others come with the slide, or after it. */
+  isClick: boolean;
+  changes: Change[];
+}
+
+/**
+ * What is hidden when the slide is there, and after each click that changes something. Of several changes of a shape
+ * the latest one counts.
+ */
+export function hiddenInTurn(steps: readonly Step[]): Set<string>[] {
+  const hidden = new Set<string>();
+  const hide = (target: string, isHidden: boolean) => (isHidden ? hidden.add(target) : hidden.delete(target));
+  // Before them all is what undoing them leaves.
+  for (const { target, comes } of steps.flatMap(({ changes }) => changes).reverse()) hide(target, comes);
+
+  const pictures = [new Set(hidden)];
+  for (const { isClick, changes } of steps) {
+    for (const { target, comes } of changes) hide(target, !comes);
+    const last = pictures.at(-1)!;
+    if (hidden.size === last.size && [...hidden].every((target) => last.has(target))) continue;
+    if (!isClick || pictures.length > MOST_CLICKS) pictures.pop();
+    pictures.push(new Set(hidden));
+  }
+  return pictures;
+}
+
+function changesOf(effect: Element): Change[] {
+  const { presetClass } = effect.attributes;
+  if (presetClass !== 'entr' && presetClass !== 'exit') return [];
+  const comes = presetClass === 'entr';
+  return all(effect, 'p:spTgt').flatMap((shape) => {
+    const id = shape.attributes.spid ?? '';
+    const range = all(shape, 'p:pRg')[0]?.attributes;
+    if (!range) return [{ target: id, comes }];
     const [first, last] = [Number(range.st), Number(range.end)];
-    return Array.from({ length: Math.max(0, last - first) + 1 }, (_, index) => `${id}/${first + index}`);
+    return Array.from({ length: Math.max(0, last - first) + 1 }, (_, index) => ({
+      target: `${id}/${first + index}`,
+      comes,
+    }));
   });
 }
 
@@ -22,23 +56,20 @@ function targetsOf(effect: Element): string[] {
 export const isHiddenSlide = (slide: Element): boolean =>
   ['0', 'false'].includes(at(slide, 'p:sld')?.attributes.show ?? '');
 
-/** The clicks of a slide in their order; what comes by itself belongs to the click before it. */
-export function readClicks(slide: Element): Click[] {
-  const sequence = all(slide, 'p:cTn').find(({ attributes }) => attributes.nodeType === 'mainSeq');
-  const clicks: Click[] = [];
-  for (const step of at(sequence, 'p:childTnLst')?.children ?? []) {
-    const waits = at(step, 'p:cTn', 'p:stCondLst', 'p:cond')?.attributes.delay === 'indefinite';
-    if (!waits) continue;
-    const effects = all(step, 'p:cTn');
-    const targets = (kind: string) =>
-      effects.filter(({ attributes }) => attributes.presetClass === kind).flatMap(targetsOf);
-    const click = { appears: targets('entr'), goes: targets('exit') };
-    if (click.appears.length > 0 || click.goes.length > 0) clicks.push(click);
-  }
-  return clicks.slice(0, MOST_CLICKS);
+/** A step with two conditions begins with the slide, without waiting for the click that the other one names. */
+function awaitsClick(step: Element): boolean {
+  const conditions = at(step, 'p:cTn', 'p:stCondLst')?.children ?? [];
+  return (
+    conditions.some(({ attributes }) => attributes.delay === 'indefinite') &&
+    conditions.every(({ attributes }) => attributes.evt !== 'onBegin')
+  );
 }
 
-/** Shapes and paragraphs that are hidden after so many clicks. */
-export function hiddenAfter(clicks: Click[], count: number): Set<string> {
-  return new Set(clicks.flatMap(({ appears, goes }, index) => (index < count ? goes : appears)));
+/** Shapes by their ids, single paragraphs as "id/number": see `hiddenInTurn`. */
+export function hiddenByClicks(slide: Element): Set<string>[] {
+  const sequence = all(slide, 'p:cTn').find(({ attributes }) => attributes.nodeType === 'mainSeq');
+  const steps = at(sequence, 'p:childTnLst')?.children ?? [];
+  return hiddenInTurn(
+    steps.map((step) => ({ isClick: awaitsClick(step), changes: all(step, 'p:cTn').flatMap(changesOf) })),
+  );
 }

@@ -45,6 +45,8 @@ export interface Outline {
   /** By page, how many pictures it has: another one for each click. */
   steps: number[];
   problem?: ConversionProblem;
+  /** Films or sounds that its pages lack. */
+  hasMedia?: boolean;
 }
 
 export interface DrawnPage {

@@ -46,11 +46,12 @@ function run(program: string, args: string[]): Promise<void> {
   }).finally(() => clearTimeout(timer));
 }
 
-/** The document as PDF; nothing when LibreOffice can't open it. */
+/** The document in another format; nothing when LibreOffice can't open it. */
 export async function convertOffice(
   program: string,
-  format: DocumentFormat,
+  format: DocumentFormat | 'odp',
   bytes: Uint8Array,
+  target = 'pdf',
 ): Promise<Uint8Array | undefined> {
   const folder = await mkdtemp(join(tmpdir(), 'office-'));
   try {
@@ -58,8 +59,8 @@ export async function convertOffice(
     await writeFile(source, bytes);
     // Own profile: with the user's one, a running LibreOffice would take the job over.
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
-    await run(program, [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, source]);
-    return new Uint8Array(await readFile(join(folder, 'document.pdf')));
+    await run(program, [profile, '--headless', '--convert-to', target, '--outdir', folder, source]);
+    return new Uint8Array(await readFile(join(folder, `document.${target}`)));
   } catch {
     return undefined;
   } finally {

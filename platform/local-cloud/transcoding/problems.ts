@@ -32,6 +32,11 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
   },
 };
 
+export const MEDIA_NOTE = {
+  zh: '幻灯片中的视频和音频无法播放，请作为单独的文件上传',
+  en: 'Films and sounds inside the slides can’t be played. Upload them as files of their own',
+};
+
 export class UnreadableDocument extends Error {
   constructor(
     readonly problem: ConversionProblem,

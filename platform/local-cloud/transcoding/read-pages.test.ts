@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { samplePath } from '../samples';
 import type { PageFile } from './drawing';
 import { awaitPage, beginOrders } from './orders';
-import { findOffice, officeSetUp } from './office';
+import { convertOffice, findOffice, officeSetUp } from './office';
 import { unpack, type Files } from './package';
 import { readPages } from './read-pages';
 import { spreadClicks } from './spread-clicks';
@@ -144,10 +144,28 @@ test('the page that is shown is drawn next, then those that a row asks for', asy
   expect(await drawnWith((orders) => awaitPage(orders, 3, true))).toBe('1 3 2');
 });
 
-test.skipIf(!office)('LibreOffice draws slides, their clicks, and old documents', async () => {
-  const slides = await read(await deck(), office);
-  expect(slides.files.map(({ name }) => name)).toEqual(['1', '2', '3', '3_1', '3_2', '3_3', '4']);
-  expect(slides.problem).toBeUndefined();
+test.skipIf(!office)('LibreOffice draws old documents', async () => {
   const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
   expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);
+});
+
+test.skipIf(!office).each(['pptx', 'ppt'])('LibreOffice draws the clicks of a %s', async (format) => {
+  const newDeck = await deck();
+  const bytes = format === 'ppt' ? await convertOffice(office!, 'pptx', newDeck, 'ppt') : newDeck;
+  const { files, problem } = await read(bytes!, office);
+  expect(problem).toBeUndefined();
+  expect(files.map(({ name }) => name)).toEqual(['1', '2', '3', '3_1', '3_2', '3_3', '4']);
+  const ink = await Promise.all(files.slice(2, 6).map(({ picture }) => inkOf(picture as Uint8Array)));
+  expect(ink).toEqual(ink.toSorted((one, other) => one - other));
+  expect(new Set(ink).size).toBe(4);
+});
+
+test.each([
+  ['a film', '<a:videoFile r:link="rId9"/>', true],
+  ['the sound of a click', '<a:snd r:embed="rId9"/>', false],
+])('whether slides lose something that plays is known: %s', async (_what, markup, hasMedia) => {
+  const files = await unpack(await sample('slides.pptx'));
+  const path = 'ppt/slides/slide1.xml';
+  files[path] = strToU8(strFromU8(files[path]!).replace('</p:nvPr>', `${markup}</p:nvPr>`));
+  expect(await read(zipSync(files))).toMatchObject({ hasMedia });
 });

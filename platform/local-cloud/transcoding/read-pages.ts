@@ -1,12 +1,14 @@
 import { formatOf, type DocumentFormat } from './content';
 import { readDocument } from './document';
 import { stepsOf, type Outline, type PageSet, type PutPage } from './drawing';
+import { holdsMedia } from './media';
 import { convertOffice } from './office';
 import { openPackage } from './package';
 import { readPdf } from './pdf';
 import { UnreadableDocument } from './problems';
 import { readSlides } from './slides';
 import { spreadClicks } from './spread-clicks';
+import { spreadOldClicks } from './spread-old-clicks';
 
 export interface DocumentFile {
   bytes: Uint8Array;
@@ -22,18 +24,24 @@ const OWN_READERS: Partial<Record<DocumentFormat, (bytes: Uint8Array) => Promise
   docx: async (bytes) => readDocument(await openPackage(bytes)),
 };
 
+/** A presentation in a format whose slides can be changed. */
+async function slidesOf({ office, bytes }: DocumentFile, format: DocumentFormat) {
+  if (format === 'pptx') return bytes;
+  return office && format === 'ppt' ? convertOffice(office, format, bytes, 'odp') : undefined;
+}
+
 async function readByOffice(
   { office = '', bytes, orders }: DocumentFile,
   format: DocumentFormat,
+  slides: Uint8Array | undefined,
   put: PutPage,
 ) {
-  if (format === 'pptx') {
-    const deck = await spreadClicks(bytes).catch(() => undefined);
-    const pdf = deck && (await convertOffice(office, format, deck.bytes));
-    const outline = pdf && (await readPdf(pdf, put, { orders, names: deck.names }));
-    if (outline) return outline;
-  }
-  // Also a presentation whose clicks can't be shown one by one.
+  const isNew = format === 'pptx';
+  const spread = slides && (await (isNew ? spreadClicks : spreadOldClicks)(slides).catch(() => undefined));
+  const spreadPdf = spread && (await convertOffice(office, isNew ? format : 'odp', spread.bytes));
+  const outline = spreadPdf && (await readPdf(spreadPdf, put, { orders, names: spread.names }));
+  if (outline) return outline;
+  // Also a presentation without clicks, or whose clicks can't be shown one by one.
   const pdf = await convertOffice(office, format, bytes);
   return pdf && readPdf(pdf, put, { orders });
 }
@@ -51,9 +59,12 @@ export async function readPages(document: DocumentFile, put: PutPage): Promise<O
   const format = formatOf(bytes);
   try {
     if (format === 'pdf') return (await readPdf(bytes, put, { orders }))!;
-    const outline = office && (await readByOffice(document, format, put));
-    if (outline) return outline;
-    if (OWN_READERS[format]) return await readByItself(format, bytes, put);
+    const slides = await slidesOf(document, format);
+    const hasMedia = slides && (await holdsMedia(slides).catch(() => false));
+    const outline =
+      (office && (await readByOffice(document, format, slides, put))) ||
+      (OWN_READERS[format] && (await readByItself(format, bytes, put)));
+    if (outline) return { ...outline, hasMedia };
   } catch (error) {
     if (error instanceof UnreadableDocument) throw error;
     throw new UnreadableDocument('damaged', (error as Error).message);

@@ -1,5 +1,5 @@
 import { escapeMarkup } from '../http/page';
-import { hiddenAfter, isHiddenSlide, readClicks } from './clicks';
+import { hiddenByClicks, isHiddenSlide } from './clicks';
 import { drawPage, drawText, wrapText, type Frame, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
 import { UnreadableDocument } from './problems';
@@ -214,9 +214,7 @@ export function readSlides(file: OfficePackage): PageSet {
       all(slide, 'p:bgPr')[0]?.children.find(({ name }) => name === 'a:solidFill'),
       colours,
     );
-    const clicks = readClicks(slide);
-    const drawAfter = (count: number) => {
-      const hidden = hiddenAfter(clicks, count);
+    const drawWithout = (hidden: Set<string>) => {
       const pictures = new Set<string>();
       const shapes = all(slide, 'p:sp', 'p:pic', 'p:graphicFrame').map((shape) =>
         drawShape(shape, { ...context, hidden, pictures }),
@@ -227,7 +225,7 @@ export function readSlides(file: OfficePackage): PageSet {
       );
       return drawPage(WIDTH, height, `<defs>${images.join('')}</defs>${shapes.join('')}`, ground);
     };
-    return [[drawAfter(0), ...clicks.map((_click, index) => drawAfter(index + 1))]];
+    return [hiddenByClicks(slide).map(drawWithout)];
   });
   if (slides.length === 0) throw new UnreadableDocument('empty');
   const files = slides.flatMap((pictures, page) =>

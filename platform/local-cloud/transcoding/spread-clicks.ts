@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, zipSync } from 'fflate';
-import { hiddenAfter, isHiddenSlide, readClicks } from './clicks';
+import { hiddenByClicks, isHiddenSlide } from './clicks';
 import { relationsPath, resolvePath, unpack } from './package';
 import { all, at, parseXml, writeXml, type Element } from './xml';
 
@@ -11,7 +11,7 @@ const SLIDE_RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/re
 const FIRST_FREE_ID = 2_000_000_000;
 const SHAPES = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp'];
 
-interface SpreadDeck {
+export interface SpreadDeck {
   bytes: Uint8Array;
   /** Of the pages, in their order: "3" is the third slide that is shown, "3_1" shows it after its first click. */
   names: string[];
@@ -31,6 +31,24 @@ const blank = (element: Element): Element => ({
   children: element.children.map(blank),
 });
 
+const BULLETS = ['a:buNone', 'a:buAutoNum', 'a:buChar', 'a:buBlip'];
+const BEHIND_BULLETS = ['a:tabLst', 'a:defRPr', 'a:extLst'];
+
+function blankParagraph(paragraph: Element): Element {
+  const { attributes, children } = at(paragraph, 'a:pPr') ?? newElement('a:pPr', {});
+  const isBehind = ({ name }: Element) => BEHIND_BULLETS.includes(name);
+  const format = {
+    ...newElement('a:pPr', { ...attributes, indent: '0' }),
+    children: [
+      ...children.filter((part) => !BULLETS.includes(part.name) && !isBehind(part)),
+      newElement('a:buNone', {}),
+      ...children.filter(isBehind),
+    ],
+  };
+  const texts = paragraph.children.filter(({ name }) => name !== 'a:pPr').map(blank);
+  return { ...paragraph, children: [format, ...texts] };
+}
+
 /** Without hidden shapes; hidden paragraphs are blank, so that the others stay where they are. */
 function hide(element: Element, hidden: Set<string>): Element {
   const children = element.children.flatMap((child) => {
@@ -41,7 +59,7 @@ function hide(element: Element, hidden: Set<string>): Element {
     if (!body) return hide(child, hidden);
     let number = 0;
     const paragraphs = body.children.map((part) =>
-      part.name === 'a:p' && hidden.has(`${id}/${number++}`) ? blank(part) : part,
+      part.name === 'a:p' && hidden.has(`${id}/${number++}`) ? blankParagraph(part) : part,
     );
     const shown = { ...body, children: paragraphs };
     return { ...child, children: child.children.map((part) => (part === body ? shown : part)) };
@@ -88,19 +106,19 @@ export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
     const slide = number(read(path), `${firstNumber + index}`);
     if (isHiddenSlide(slide)) continue;
     names.push(`${names.length + 1}`);
-    const clicks = readClicks(slide);
-    write(path, hide(slide, hiddenAfter(clicks, 0)));
+    const [first, ...later] = hiddenByClicks(slide);
+    write(path, hide(slide, first!));
     // A notes part may have one slide only.
     const links = files[relationsPath(path)] && read(relationsPath(path));
     if (links) {
       const [list] = links.children as [Element];
       list.children = list.children.filter(({ attributes }) => !attributes.Type?.endsWith('/notesSlide'));
     }
-    for (const step of clicks.keys()) {
+    for (const [step, hidden] of later.entries()) {
       stepNames.push(`${names.length}_${step + 1}`);
       const name = `step${stepNames.length}`;
       const copy = `ppt/slides/${name}.xml`;
-      write(copy, hide(slide, hiddenAfter(clicks, step + 1)));
+      write(copy, hide(slide, hidden));
       if (links) write(relationsPath(copy), links);
       const part = { PartName: `/${copy}`, ContentType: SLIDE_TYPE };
       types.children[0]!.children.push(newElement('Override', part));

@@ -88,7 +88,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       log('warn', `Pages of ${material.name}: ${PROBLEMS[result.problem].en}`);
     }
     const problem = isSample(material) ? undefined : result.problem;
-    Object.assign(material, { ...describe(result), pages_done: undefined, problem });
+    const has_media = result.hasMedia || undefined;
+    Object.assign(material, { ...describe(result), pages_done: undefined, problem, has_media });
     return true;
   }
 

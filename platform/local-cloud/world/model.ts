@@ -134,6 +134,8 @@ export interface Material {
   failed: boolean;
   /** Why not, or why they may differ from the file. */
   problem?: ConversionProblem;
+  /** Films or sounds stand in its slides, which its pages lack. */
+  has_media?: boolean;
   page_count: number;
   /** Of a document whose pages aren't all there. */
   pages_done?: number;

@@ -1,9 +1,11 @@
 import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { strFromU8, strToU8, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { samplePath } from '../../samples';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+import { unpack } from '../../transcoding/package';
 
 let platform: TestPlatform;
 let teacher: TestUser;
@@ -78,8 +80,11 @@ test('storage refuses bad credentials, folders of others, and keys that lead els
   expect((await put('a/b.txt', 'x', token)).status).toBe(403);
 });
 
-test('an uploaded deck is listed at once and then gets its pages', async () => {
-  const deck = new Uint8Array(await readFile(samplePath('slides.pptx')));
+test('an uploaded deck is listed at once, then gets its pages and a note about what they lack', async () => {
+  const files = await unpack(new Uint8Array(await readFile(samplePath('slides.pptx'))));
+  const slide = strFromU8(files['ppt/slides/slide1.xml']!);
+  files['ppt/slides/slide1.xml'] = strToU8(slide.replace('</p:nvPr>', '<a:videoFile/></p:nvPr>'));
+  const deck = new Uint8Array(zipSync(files));
   const { Location } = await (await put('big_class/slides.pptx', deck, await storageToken())).json();
   await teacher.get('user/qv.big_class.user.upload_courseware', {
     type: 5,
@@ -103,6 +108,7 @@ test('an uploaded deck is listed at once and then gets its pages', async () => {
   const ready = await vi.waitFor(async () => {
     const row = await newest();
     expect(row).toMatchObject({ deal_state: 2, page_count: 5, resolution: '1280x720' });
+    expect(row.err_msg_en).toMatch(/may differ from the file.*Films and sounds/);
     return row;
   });
   expect(ready.result_url).toMatch(/\/h5\/index\.html$/);

@@ -1,5 +1,5 @@
 import type { CloudRequest, CloudServices, FieldValue } from '../../contract';
-import { PROBLEMS } from '../../transcoding/problems';
+import { MEDIA_NOTE, PROBLEMS } from '../../transcoding/problems';
 import { suffixOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import type { World } from '../../world/world';
@@ -21,9 +21,11 @@ function resultUrl(material: Material, origin: string): string {
 }
 
 /** Why the file can't be used, or what its pages lack. */
-function noteOf({ problem, pages_done }: Material): { zh: string; en: string } {
-  if (!problem) return { zh: '', en: '' };
-  const { zh, en } = PROBLEMS[problem];
+function noteOf({ problem, pages_done, has_media }: Material): { zh: string; en: string } {
+  const notes = [...(problem ? [PROBLEMS[problem]] : []), ...(has_media ? [MEDIA_NOTE] : [])];
+  if (notes.length === 0) return { zh: '', en: '' };
+  const zh = notes.map((note) => note.zh).join('；');
+  const en = notes.map((note) => note.en).join('. ');
   if (pages_done === undefined) return { zh, en };
   return {
     zh: `只有 ${pages_done} 页可用：${zh}`,
