@@ -23,21 +23,25 @@ beforeAll(async () => {
 });
 afterAll(() => platform.close());
 
-test('whoever sends a file to a full disk hears at once why it is refused, and can send it later', async () => {
-  const { credentials } = await teacher.get('other/qv.big_class.class.get_cos_token');
-  const send = async () => {
-    const response = await fetch(`${platform.cloud.origin}/local/storage/files-1/big_class/un_t1/a.txt`, {
-      method: 'PUT',
-      headers: { [STORAGE_TOKEN_HEADER]: credentials.sessionToken },
-      body: 'x'.repeat(5_000_000),
-    });
-    return [response.status, (await response.json()).Code];
-  };
-  disk.isFull = true;
-  expect(await send()).toEqual([507, 'InsufficientStorage']);
-  disk.isFull = false;
-  expect(await send()).toEqual([200, undefined]);
-});
+test.each([10, 5_000_000])(
+  '%i bytes for a full disk are refused with the reason, and taken later',
+  async (size) => {
+    const { credentials } = await teacher.get('other/qv.big_class.class.get_cos_token');
+    const send = async () => {
+      const response = await fetch(`${platform.cloud.origin}/local/storage/files-1/big_class/un_t1/a.txt`, {
+        method: 'PUT',
+        headers: { [STORAGE_TOKEN_HEADER]: credentials.sessionToken },
+        body: 'x'.repeat(size),
+        signal: AbortSignal.timeout(5_000),
+      });
+      return [response.status, (await response.json()).Code];
+    };
+    disk.isFull = true;
+    expect(await send()).toEqual([507, 'InsufficientStorage']);
+    disk.isFull = false;
+    expect(await send()).toEqual([200, undefined]);
+  },
+);
 
 test('a command that could not be stored is no success, and is stored as soon as there is room', async () => {
   const rename = { material_id: 'm_demo1', title: '新名字.pdf' };

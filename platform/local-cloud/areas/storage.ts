@@ -147,7 +147,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
             await take(request, response, address, key, unionid);
             owners.set(key, unionid);
           } catch (error) {
-            if (request.destroyed) return true;
+            if (response.destroyed) return true;
             // Browsers read the answer once they have sent everything.
             request.resume();
             if (error instanceof ObjectTooLarge) {
