@@ -13,6 +13,11 @@ test.each([
   ['beside the page', { presenter: OWN_ID, layout: 4, people: [own] }, undefined],
   ['camera off', { presenter: OWN_ID, layout: 0, people: [{ ...own, camera_on: 0 }] }, undefined],
   ['in a row of faces', { presenter: OWN_ID, layout: 0, people: [own, teacher('u_student')] }, undefined],
+  [
+    'beside a student who only speaks',
+    { presenter: OWN_ID, layout: 0, people: [own, teacher('u_student', { camera_on: 0 })] },
+    undefined,
+  ],
   ['in a colleague’s layout', { presenter: 'u_other', layout: 0, people: [own] }, undefined],
 ])('viewers see the presenter %s', (_where, { presenter, layout, people }, expected) => {
   const { place } = openLive().enter(() => ({ place: useCameraPlace() }));
