@@ -312,10 +312,9 @@ test('of two teachers who take the live over at once, the one whom the server na
   });
   run.on('lostLive', lost);
   useMulTeachersModule().setOnlineUsers([me]);
-  const refused = expect(run.start()).rejects.toThrow();
+  const isOut = run.start().catch(() => run.isOut);
   im.hear('tickTeacher', takeOver);
-  await refused;
-  expect(lost).toHaveBeenCalledOnce();
+  expect([await isOut, lost.mock.calls.length]).toEqual([true, 1]);
 });
 
 test('what the server said before a start, and what arrives after it, ends no live', async () => {

@@ -41,8 +41,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private coming: Promise<void> | undefined;
   /** When viewers have got the stream of the latest start; 0: not yet. */
   private onAirSince = 0;
-  /** Id of a teacher who has taken the live over while this one was starting it. */
-  private rival = '';
+  /** Another teacher has taken the live over while this one was starting it. */
+  private rival: LiveSystemRecords['tickTeacher'] | undefined;
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;
   private nextLook: ReturnType<typeof setTimeout> | undefined;
@@ -72,8 +72,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async begin(): Promise<void> {
-    Object.assign(this, { rival: '', onAirSince: 0 });
-    await this.way.begin();
+    Object.assign(this, { rival: undefined, onAirSince: 0 });
+    try {
+      await this.way.begin();
+    } catch (error) {
+      if (this.rival) this.giveUp(this.rival);
+      throw error;
+    }
     const live = usePublicClassStore();
     const room = useRoomModule();
     live.lessonState = LessonStates.IN_CLASS;
@@ -144,7 +149,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const teacherName = roomInfo.main_teacher ?? '';
     if (!usePublicClassStore().inClass) return void (isNews && this.endPreview(teacherName));
     // Word of the former presenter may come late: only a take-over from this one counts during a start.
-    if (!this.coming || userId === this.rival) {
+    if (!this.coming || userId === this.rival?.teacherId) {
       this.giveUp({ teacherId: userId, teacherName, teacherImg: '' });
     }
   }
@@ -217,8 +222,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isLate && !isOwn(notice.teacherId)) return this.keepStage();
     if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
     // Of two who begin at once the server decides.
-    this.rival = notice.teacherId;
-    this.starting?.catch(() => this.giveUp(notice));
+    this.rival = notice;
   }
 
   /** Another teacher presents from now on. */

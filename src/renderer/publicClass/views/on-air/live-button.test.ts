@@ -10,6 +10,7 @@ import { useLiveButton } from './use-live-button';
 const run = Object.assign(new TinyEventEmitter<RunEvents>(), {
   start: vi.fn(async () => {}),
   takeOver: vi.fn(async () => {}),
+  isOut: false,
 });
 const refuse = vi.spyOn(toast, 'error');
 let microphone: string;
@@ -51,6 +52,17 @@ test.each<[string, string, () => void]>([
 
 test('sound alone is enough', async () => {
   expect(await press(turnCameraOff)).toEqual([1, 0]);
+});
+
+test.each([
+  ['reads why', false, ['Not now']],
+  ['reads nothing beside the dialog that says who has taken it over', true, []],
+])('whoever can’t start the live %s', async (_what, isOut, texts) => {
+  run.start.mockRejectedValueOnce(new Error('Not now'));
+  run.isOut = isOut;
+  await press();
+  run.isOut = false;
+  expect(refuse.mock.calls.flat()).toEqual(texts);
 });
 
 const showLi = (push_state: number) => () =>

@@ -62,7 +62,8 @@ export function useLiveButton(stop: () => void) {
       quietMicrophone?.close();
       quietMicrophone = toast.warning(t('closeMicTip'), { stay: true });
     } catch (error) {
-      toast.error(failureText(error, t('l_justFailedStartLive')));
+      // Whoever has lost the live meanwhile reads so in a dialog.
+      if (!services.run.isOut && !room.roomEnd) toast.error(failureText(error, t('l_justFailedStartLive')));
     } finally {
       btnLoading.value = false;
     }
