@@ -5,6 +5,4 @@ export const viewerText = ownTexts({
   enlarge: { zh: '放大', en: 'Enlarge' },
   narrow: { zh: '缩小', en: 'Narrow' },
   rotate: { zh: '旋转', en: 'Rotation' },
-  close: { zh: '关闭', en: 'Close' },
-  failed: { zh: '图片加载失败', en: 'The picture could not be loaded' },
 });

@@ -7,6 +7,4 @@ export const captureText = ownTexts({
     en: 'The screenshot took too long. Check the network or close other apps',
   },
   failed: { zh: '截屏失败', en: 'The screenshot failed' },
-  cancel: { zh: '取消', en: 'Cancel' },
-  confirm: { zh: '完成', en: 'Done' },
 });

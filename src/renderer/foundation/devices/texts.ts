@@ -26,7 +26,6 @@ export const deviceText = ownTexts({
     zh: '请重新插拔，或选择其他设备。',
     en: 'Unplug it and plug it in again, or choose another one.',
   },
-  again: { zh: '重试', en: 'Try again' },
 
   canHear: { zh: '你能听到声音吗？', en: 'Can you hear the sound?' },
   volume: { zh: '音量', en: 'Volume' },

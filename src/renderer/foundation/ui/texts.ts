@@ -11,7 +11,6 @@ export const uiText = ownTexts({
   fivePagesOn: { zh: '向后 5 页', en: 'On 5 pages' },
   goToPage: { zh: '前往页码', en: 'Go to page' },
   empty: { zh: '暂无内容', en: 'Nothing here yet' },
-  loading: { zh: '加载中', en: 'Loading' },
   play: { zh: '播放', en: 'Play' },
   pause: { zh: '暂停', en: 'Pause' },
   position: { zh: '播放进度', en: 'Position' },

@@ -10,6 +10,7 @@ export default {
   common: {
     colon: ': ',
     share: 'Share',
+    complete: 'Done',
   },
   confirm: 'Confirm',
   cancel: 'Cancel',

@@ -461,7 +461,6 @@ export default {
     cancel: 'Cancel',
     confirmText: 'Confirm',
     cancelText: 'Cancel',
-    complete: 'Done',
     questionMark: '?',
     comma: ', ',
     copy: 'Copy',

@@ -10,6 +10,7 @@ export default {
   common: {
     colon: '：',
     share: '分享',
+    complete: '完成',
   },
   confirm: '确定',
   cancel: '取消',

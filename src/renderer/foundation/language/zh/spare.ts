@@ -460,7 +460,6 @@ export default {
     cancel: '取消',
     confirmText: '确定',
     cancelText: '取消',
-    complete: '完成',
     questionMark: '？',
     comma: '，',
     copy: '复制',

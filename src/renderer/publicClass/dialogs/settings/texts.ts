@@ -1,7 +1,6 @@
 import { ownTexts } from '@foundation/language';
 
 export const settingsText = ownTexts({
-  liveSettings: { zh: '设置', en: 'Settings' },
   isOver: { zh: '直播结束', en: 'The live has ended' },
   lasted: { zh: '直播时长', en: 'Duration' },
   views: { zh: '累计观看', en: 'Views' },

@@ -2,7 +2,6 @@ import { ownTexts } from '@foundation/language';
 
 export const composerText = ownTexts({
   emoji: { zh: '表情', en: 'Emoji' },
-  picture: { zh: '发送图片', en: 'Send a picture' },
   unreadable: { zh: '图片加载失败，请重新选择', en: 'The picture could not be loaded. Please choose again.' },
   notCopied: {
     zh: '有图片无法复制，请另存后再添加',

@@ -1,11 +1,7 @@
 import { ownTexts } from '@foundation/language';
 
 export const viewText = ownTexts({
-  openCamera: { zh: '开启摄像头', en: 'Turn the camera on' },
-  closeCamera: { zh: '关闭摄像头', en: 'Turn the camera off' },
   onlyYou: { zh: '画面仅自己可见', en: 'Only you see this' },
-  cameras: { zh: '摄像头', en: 'Camera' },
-  microphones: { zh: '麦克风', en: 'Microphone' },
   ownPicture: { zh: '画面', en: 'Picture' },
   devices: { zh: '选择设备', en: 'Choose devices' },
   comeOnStage: { zh: '上台', en: 'Come on stage' },

@@ -79,8 +79,8 @@ export function useOwnDevices(isInEffects = false) {
     openMenu(
       event.currentTarget as Element,
       [
-        ...rows(camera, 'camera', viewText('cameras'), chooseCamera),
-        ...rows(microphone, 'mic', viewText('microphones'), chooseMicrophone),
+        ...rows(camera, 'camera', t('c_camera'), chooseCamera),
+        ...rows(microphone, 'mic', t('c_microphone'), chooseMicrophone),
         {
           label: t('l_mirrorMode'),
           icon: 'mirror',

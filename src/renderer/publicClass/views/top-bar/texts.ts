@@ -9,6 +9,5 @@ export const topBarText = ownTexts({
     zh: '清晰度“{level}”将在你开播后生效',
     en: 'The definition “{level}” is used once you are live',
   },
-  cpu: { zh: 'CPU', en: 'Processor' },
   definition: { zh: '画面清晰度', en: 'Picture quality' },
 });
