@@ -28,7 +28,8 @@ export class EngineEventHub {
       try {
         listener(...values);
       } catch (error) {
-        console.error(`Listener of ${name} failed`, error);
+        // Raised as an uncaught error of the page.
+        reportError(error);
       }
     }
   }

@@ -1,6 +1,6 @@
 import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
-import { InStep, untilAnswered } from '@foundation/http';
+import { InStep, leaveTrace, untilAnswered } from '@foundation/http';
 import { effectScope, watch } from 'vue';
 import type { ServicesRoot } from '../services/services-root';
 import type { DragPosition } from './dragger';
@@ -108,7 +108,8 @@ export class ToolPositions {
       const place = JSON.parse(stored[kind] ?? '{}') as Partial<Place>;
       const { leftPercent, topPercent } = place;
       if (Number(leftPercent) > 0 && Number(topPercent) > 0) move(dragger, place as Place);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       // The window stays where it opened.
     }
   }

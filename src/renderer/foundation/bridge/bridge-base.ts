@@ -147,6 +147,8 @@ export class BridgeBase {
    * the first such error makes the client report its logs when the class closes.
    */
   consoleLog(content: unknown, level: LogLevel = 'error', tag?: LogTag): void {
+    // The request itself has left its line.
+    if (content instanceof Error && content.name === 'HttpFailure') return;
     // Also turns errors into text.
     const masked = maskSecrets(content);
     if (!tag || typeof masked !== 'object' || masked === null || Array.isArray(masked)) {

@@ -1,3 +1,4 @@
+import { leaveTrace } from '../http/http-failure';
 import type { GatewaySocket } from './gateway-socket';
 import { PomeloAdapter } from './pomelo-adapter';
 import { gatewayAddress, gatewayClient } from './quorvo-socket';
@@ -131,7 +132,7 @@ abstract class GatewayConnector {
   private async connect(address: GatewayAddress, step: EntryStep, enter: () => Promise<void>): Promise<void> {
     const enterOrLog = () => {
       this.onStep(step);
-      return enter().catch((error) => console.warn(error));
+      return enter().catch(leaveTrace);
     };
     this.socket = await this.quorvoPomelo.init({ ...address, options: this.options });
     this.socket.on('reconnect', enterOrLog);

@@ -51,14 +51,18 @@ export const isUnanswered = (error: unknown): boolean =>
   error instanceof HttpFailure &&
   (error.code === FailureCodes.NO_ANSWER || error.code === FailureCodes.UNREADABLE);
 
+const isBrokenFetch = (error: unknown): boolean =>
+  error instanceof TypeError && error.message.startsWith('Failed to fetch');
+
 /** Own mistakes: what the language throws by itself, in words for developers. */
 const FAULTS = [TypeError, RangeError, ReferenceError, SyntaxError];
-const isFault = (error: unknown): error is Error => FAULTS.some((kind) => error instanceof kind);
+const isFault = (error: unknown): error is Error =>
+  FAULTS.some((kind) => error instanceof kind) && !isBrokenFetch(error);
 
-/** For whoever goes on after a failure: failed requests are in the log already, all others are put there. */
+/** For whoever goes on after a failure: it stands in the log, and own mistakes reach the error monitoring. */
 export function leaveTrace(error: unknown): void {
   if (isFault(error)) captureCause(error);
-  else if (!(error instanceof HttpFailure)) ipc.logFailure(error);
+  else ipc.logFailure(error);
 }
 
 /**
@@ -67,7 +71,7 @@ export function leaveTrace(error: unknown): void {
  */
 export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
   leaveTrace(error);
-  if (isUnanswered(error)) return silentText;
+  if (isUnanswered(error) || isBrokenFetch(error)) return silentText;
   const isForDevelopers = isFault(error) || error instanceof DOMException;
   return (!isForDevelopers && messageOf(error)) || t('l_operationFail');
 }

@@ -1,5 +1,5 @@
 export * from './clients';
 export * from './http-client';
-export { FailureCodes, failureText, HttpFailure, isUnanswered } from './http-failure';
+export { FailureCodes, failureText, HttpFailure, isUnanswered, leaveTrace } from './http-failure';
 export * from './outcome';
 export * from './in-step';

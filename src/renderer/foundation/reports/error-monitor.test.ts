@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
 import { createApp } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { installFakeShell } from '../testing/fake-shell';
+import { installFakeShell, type FakeShell } from '../testing/fake-shell';
 import { answerOf } from '../ui/overlays/answer-of';
 import { captureException, startErrorMonitor } from './error-monitor';
 
 const fetched = vi.fn(async (_address: string, _init: { body: string }) => new Response(''));
+let shell: FakeShell;
 const report = () => JSON.parse(fetched.mock.calls[0]![1].body);
 
 beforeEach(() => {
-  installFakeShell();
+  shell = installFakeShell();
   fetched.mockClear();
   vi.stubGlobal('location', { pathname: '/bigClass.html' });
   vi.stubGlobal('fetch', fetched);
@@ -39,4 +40,7 @@ test('a minute later errors are reported again, those of dialogs like those of t
   };
   void answerOf(Dialog, () => ({}));
   expect(report()).toMatchObject({ message: 'No roles', extra: { component: 'ChooseRole' } });
+  expect(shell.sent).toMatchObject([
+    { channel: 'consoleLog', values: [{ cont: expect.stringContaining('No roles') }] },
+  ]);
 });

@@ -5,7 +5,7 @@ import { usePodium } from '../../orders/podium';
 import { turnsOf } from '../../orders/podium-services';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { carryOut, failureText, HttpFailure } from '@foundation/http';
+import { carryOut, failureText, HttpFailure, leaveTrace } from '@foundation/http';
 import { ownTexts, t } from '@foundation/language';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
@@ -54,7 +54,8 @@ export function useMemberRequests(): void {
       const { file_url: address } = await user.exportUsers();
       if (!address) throw new Error('The export has no file');
       ipc.openExternal(address);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       toast.error(requestText('exportFailed'));
     }
   }
@@ -97,7 +98,8 @@ export function useMemberRequests(): void {
       // The members' list has shown the new state already.
       self.commit('setIsAllowAlterNickname', isTold() ? current() : status);
       if (current() === status) toast.success(text);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       self.commit('setIsAllowAlterNickname', current());
       toast.error(t('c_toggleAlterNicknameSwitchFail', { x: text }));
     }

@@ -10,7 +10,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
@@ -69,7 +69,8 @@ export function useMuteMessages() {
     try {
       // Nobody has heard of it yet, so without an answer it can be said again, unless somebody ordered otherwise.
       await carryOut(store, async () => (isLatest() ? store() : undefined), tellSilence);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       toast.error(chatText('muteFailed'));
       return;
     } finally {

@@ -9,7 +9,7 @@ import {
 } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, leaveTrace } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { keepStored } from '../../keep-stored';
@@ -168,8 +168,8 @@ export function useTeacherResponder() {
       if (isTold && isCurrent()) {
         tools.commit('updateResponder', { isEnd: true, resultUserId: userId, resultUserName: userName });
       }
-    } catch {
-      // The race is over, but nobody knows for whom: asked again by the next look.
+    } catch (error) {
+      leaveTrace(error); // Nobody knows for whom the race is over: asked again by the next look.
     } finally {
       isFetching = false;
     }

@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { failureText, HttpFailure } from '../../http/http-failure';
+import { failureText } from '../../http/http-failure';
 import { latestOnly } from '../../utilities/latest-only';
 import { useRecovery } from './use-recovery';
 
@@ -29,10 +29,9 @@ export function useLoad<Answer>(
       show(answer);
       failure.value = '';
     } catch (error) {
-      // A failed request is in the log already.
-      if (!(error instanceof HttpFailure)) console.error(error);
+      const text = failureText(error);
       if (!isLatest()) return false;
-      failure.value = failureText(error);
+      failure.value = text;
       clear();
     }
     isLoading.value = false;

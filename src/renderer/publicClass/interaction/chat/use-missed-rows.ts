@@ -1,3 +1,4 @@
+import { leaveTrace } from '@foundation/http';
 import { onScopeDispose } from 'vue';
 import { usePublicClass } from '../../page';
 import type { ChatRow } from './chat-row';
@@ -52,7 +53,8 @@ export function useMissedRows(): void {
         if (timer !== current) return;
         heard = undefined;
         look(before, later);
-      } catch {
+      } catch (error) {
+        leaveTrace(error);
         if (timer === current) look(before, [RETRY_MS, ...later]);
       }
     }, pause);

@@ -1,6 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core';
 import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { steadyNow } from '@common/steady-time';
+import { leaveTrace } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { DraftField, type DraftPart } from '@foundation/chat';
 import { usePublicClass } from '../../page';
@@ -92,7 +93,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     }
     try {
       outbox.send(segments, isAskQuestion.value, chat.replyTo);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       // The messages of the live are not there yet: the words stay where they are.
       warn(t('l_networkErrorTextFail'));
       return;

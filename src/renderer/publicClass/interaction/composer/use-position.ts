@@ -1,6 +1,7 @@
 import { ref } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { parsedJson } from '@common/parsed-json';
+import { leaveTrace } from '@foundation/http';
 import { t, translator } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
@@ -55,7 +56,8 @@ export function usePosition() {
       const entry = { data: position, time: Date.now(), expire: VALID_MS };
       localStorage.setItem(POSITION_KEY, JSON.stringify(entry));
       return true;
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       positionTxt.value = '';
       return false;
     }

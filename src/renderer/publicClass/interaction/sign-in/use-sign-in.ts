@@ -1,7 +1,7 @@
 import { useIntervalFn, useTimeoutPoll } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
 import { steadyNow } from '@common/steady-time';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, leaveTrace, untilAnswered } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
@@ -79,7 +79,8 @@ export function useSignIn() {
     let running: RunningSignIn['sign'] | undefined;
     try {
       running = await untilAnswered(readRunning, isLatest);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       if (signIn.signCutDown === 0) counting.pause();
       if (isLatest()) toast.warning(t('l_requestAttendanceFailed'));
       return;

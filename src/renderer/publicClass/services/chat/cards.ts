@@ -1,3 +1,4 @@
+import { leaveTrace } from '@foundation/http';
 import type { LiveImService } from './im-service';
 import { messageId } from './records';
 
@@ -31,7 +32,8 @@ export async function sendCard(
       im.sendNormalIm({ comment_id, content, content_type, more_info }),
     );
     im.emit('cardSent', true);
-  } catch {
+  } catch (error) {
+    leaveTrace(error);
     im.emit('cardSent', false);
   }
 }

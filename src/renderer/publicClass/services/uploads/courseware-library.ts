@@ -11,7 +11,7 @@ import {
   type FileRow,
   type FileState,
 } from '@foundation/courseware';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, leaveTrace, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { getFileExtension } from '@foundation/utilities';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -224,7 +224,8 @@ export class CoursewareLibrary extends TinyEventEmitter<CoursewareEvents> {
     try {
       if (materialId) await carryOut(() => libraryCommands.remove(materialId), isGone);
       else this.forget(fileKey);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       this.emit('failed', t('l_deleteCoursewareFailed'));
       return;
     }

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { LOWEST_DEFINITION } from '../../constants/definitions';
@@ -28,7 +29,8 @@ export function useWeakNetwork(): void {
     hasSwitched = true;
     try {
       if (await definition.change(LOWEST_DEFINITION)) toast.warning(t('l_switchAuto'));
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       hasSwitched = false;
     }
   }
