@@ -9,7 +9,8 @@ import {
 import type { Flag } from '@common/records';
 import { useClassGlobalModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, type Toast } from '@foundation/ui';
+import { announce } from '@foundation/utilities/announce';
 import { useClassroom } from '../page';
 import { flagOf, type RightMessage } from './order-messages';
 
@@ -19,6 +20,9 @@ const TEXTS: Partial<Record<RightField, readonly [taken: TextKey, given: TextKey
   is_forbid_board: ['c_whiteboardDisabled', 'c_whiteboardEnabled'],
 };
 
+/** The others see and hear the user differently from now on: he learns it wherever he looks. */
+const SEEN_TOAST = { duration: 6000, untilSeen: true };
+
 /** Obeys what teachers and assistants say about the members' places and rights. */
 export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void }): void {
   const { quorvoMsg, quorvoTrtc } = useClassroom().services;
@@ -26,11 +30,19 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
   const self = usePersonalInfoModule();
   const isOwn = (userId: string | undefined) => userId === self.getSelfUserId;
 
+  /** Each right's last notice: the next change outdates it. */
+  const notices = new Map<string, Toast>();
+  function tell(about: string, type: 'success' | 'info' | 'error', text: string): void {
+    notices.get(about)?.close();
+    notices.set(about, toast[type](text, SEEN_TOAST));
+    announce(text);
+  }
+
   function movePodium({ flag, userInfo }: ClassMessages[typeof Kinds.UPTO_PLATFORM_MSG]): void {
     const userId = userInfo.user_id;
     const isNews = isOwn(userId) && Boolean(self.getUserPlatformState) !== Boolean(flag);
     if (flag) {
-      if (isNews) toast.success(t('c_onStageCanInteract'));
+      if (isNews) tell('podium', 'success', t('c_onStageCanInteract'));
       if (isOwn(userId)) quorvoTrtc.switchAnchorRole();
       members.addOnPlatformId(userId);
       const { is_forbid_microphone } = userInfo;
@@ -41,7 +53,7 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     members.removeOnBoardId(userId);
     members.removeOnPlatformId(userId);
     if (!isOwn(userId)) return;
-    if (isNews) toast.error(t('c_downstageedMsg'));
+    if (isNews) tell('podium', 'error', t('c_downstageedMsg'));
     quorvoTrtc.stopLocalPreview();
     quorvoTrtc.stopLocalAudio();
     quorvoTrtc.switchAudienceRole();
@@ -61,7 +73,7 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     const isOnPodium = useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
     const text = TEXTS[stateType]?.[flag ? 0 : 1];
     const isNews = Boolean(self.userInfo[stateType]) !== Boolean(flag);
-    if (text && isNews && isOnPodium && !self.selfIsStaff) toast.info(t(text));
+    if (text && isNews && isOnPodium && !self.selfIsStaff) tell(stateType, 'info', t(text));
   }
 
   function moveOnBoard({ flag, userInfo, onBoardDetail }: ClassMessages[typeof Kinds.UPTO_ON_BOARD_MSG]) {

@@ -14,6 +14,8 @@ export interface ToastOptions {
   /** Text of an option button. The toast stays until an answer, unless it has a `duration`. */
   button?: string;
   stay?: boolean;
+  /** The time begins when the user is at this window: what has happened to him mustn't pass behind another one. */
+  untilSeen?: boolean;
   /** Element that the toast appears in, instead of the window. */
   parent?: HTMLElement | null;
   /** Extra style class. */
@@ -36,6 +38,7 @@ export class Toast {
   readonly type: ToastType;
   private readonly state: { message: string | VNode; progress: number | null };
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private absence: AbortController | undefined;
   /** A toast's time stands still under the pointer, and while another one has its place. */
   private isTimed = false;
 
@@ -93,6 +96,7 @@ export class Toast {
   /** Hovering stops the timer; leaving restarts it. */
   stopTimer(): void {
     this.isTimed = false;
+    this.absence?.abort();
     clearTimeout(this.timer);
   }
 
@@ -111,9 +115,21 @@ export class Toast {
   }
 
   startTimer(): void {
-    clearTimeout(this.timer);
+    this.stopTimer();
     this.isTimed = true;
-    const { duration = DEFAULT_DURATION_MS } = this.options;
-    if (this.goesByItself) this.timer = setTimeout(() => this.close(), duration);
+    if (!this.goesByItself) return;
+    const { duration = DEFAULT_DURATION_MS, untilSeen } = this.options;
+    const begin = () => {
+      this.absence?.abort();
+      this.timer = setTimeout(() => this.close(), duration);
+    };
+    if (!untilSeen || document.hasFocus()) {
+      begin();
+      return;
+    }
+    this.absence = new AbortController();
+    for (const sign of ['focus', 'pointermove']) {
+      window.addEventListener(sign, begin, { signal: this.absence.signal });
+    }
   }
 }

@@ -50,6 +50,23 @@ test('the pointer over a toast keeps it open', () => {
   expect(notice.visible).toBe(false);
 });
 
+test('what must be seen waits for a user who is at another window', async () => {
+  toastPlaces.value = 1;
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const notice = toast.success('on stage', { untilSeen: true });
+  await nextTick();
+  vi.advanceTimersByTime(60_000);
+  toast.info('next');
+  await nextTick();
+  vi.advanceTimersByTime(3000);
+  await nextTick();
+  expect(notice.visible).toBe(true);
+  window.dispatchEvent(new Event('focus'));
+  vi.advanceTimersByTime(3000);
+  expect(notice.visible).toBe(false);
+  hasFocus.mockRestore();
+});
+
 test('all toasts stand in one stack and close newest first', async () => {
   const closed: unknown[] = [];
   const onClose = ({ message }: { message: unknown }) => void closed.push(message);

@@ -26,7 +26,7 @@ export function useTurns(toasts: () => readonly Toast[], isForOne: Ref<boolean>)
       nowShown.filter(isNew).forEach((toast) => toast.startTimer());
       for (const toast of hidden) {
         toast.stopTimer();
-        const isRead = !isNew(toast) && shownForMs >= READ_MS[toast.type];
+        const isRead = !isNew(toast) && !toast.options.untilSeen && shownForMs >= READ_MS[toast.type];
         if (isRead && toast.goesByItself && !toast.options.button) toast.close();
       }
     },
