@@ -1,4 +1,6 @@
+import { filmText } from '../language/film-text';
 import { isUndecodable } from '../utilities/undecodable';
+import { isFilmMute } from './film-sound';
 
 const LIMIT_MS = 10_000;
 /** Somebody waits for it to be opened. */
@@ -18,4 +20,10 @@ export async function isFilmPlayable(source: Blob | string): Promise<boolean> {
   film.removeAttribute('src');
   if (typeof source !== 'string') URL.revokeObjectURL(address);
   return isPlayable;
+}
+
+/** Why a film can't be uploaded; nothing for one that plays. */
+export async function refusalOfFilm(film: Blob): Promise<string | undefined> {
+  if (!(await isFilmPlayable(film))) return filmText('unplayable');
+  return (await isFilmMute(film)) ? filmText('mute') : undefined;
 }

@@ -1,8 +1,7 @@
 import { t } from '../../language';
-import { filmText } from '../../language/film-text';
 import { toast } from '../../ui';
 import { getFileExtension } from '../../utilities';
-import { isFilmPlayable } from '../films';
+import { refusalOfFilm } from '../films';
 import { fileKindOf, MaterialTypes } from '../kinds';
 import { courseFileText, fileNames } from '../texts';
 
@@ -30,8 +29,7 @@ export function useFileChoice(options: FileChoiceOptions) {
     if (!kind) return `${t('refuseFileType')} ${getFileExtension(name)}`;
     if (size > kind.limit) return t(kind.tooLarge);
     if (size === 0) return courseFileText('empty');
-    const isPlayable = kind.type !== MaterialTypes.VIDEO || (await isFilmPlayable(file));
-    return isPlayable ? undefined : filmText('unplayable');
+    return kind.type === MaterialTypes.VIDEO ? refusalOfFilm(file) : undefined;
   }
 
   async function startOrRefuse(file: File): Promise<string | undefined> {

@@ -1,8 +1,7 @@
 import { reactive } from 'vue';
-import { isFilmPlayable, measureFile, MaterialTypes, uploadFailureText } from '@foundation/courseware';
+import { measureFile, MaterialTypes, refusalOfFilm, uploadFailureText } from '@foundation/courseware';
 import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
-import { filmText } from '@foundation/language/film-text';
 import { atMost } from '@common/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
@@ -184,7 +183,7 @@ export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
       const isRefused = error instanceof UnplayableFilm;
       if (isRefused) this.drop(key);
       else shown.state = 'failed';
-      const reason = isRefused ? filmText('unplayable') : uploadFailureText(error);
+      const reason = isRefused ? error.message : uploadFailureText(error);
       this.emit('failed', `${reason} (${name})`);
       return false;
     }
@@ -201,7 +200,8 @@ export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
       shown.state = 'uploading';
       return { address: await uploads.store(file, options), cover: '', videoId: '', seconds };
     }
-    if (!(await isFilmPlayable(file))) throw new UnplayableFilm();
+    const refusal = await refusalOfFilm(file);
+    if (refusal) throw new UnplayableFilm(refusal);
     const { seconds, cover: picture } = await lookIntoFilm(file);
     if (picture) shown.preview = URL.createObjectURL(picture);
     shown.state = 'uploading';
