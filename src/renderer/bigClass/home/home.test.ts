@@ -435,20 +435,29 @@ test.each([
 });
 
 test.each([
-  ['goes on, though the server tells of it late', 0, 0],
-  ['is over after a long break', 1, 1],
-])('a share that its leader has begun on this page %s', async (_what, isReturn, ends) => {
-  const { services, enter } = enterClass(0);
-  const onSharing = vi.fn();
-  const { restoreAll } = enter(() => useToolRestore({ onSharing }));
-  const stored = { is_multi_share: 1, controller_id: 'me', puppet_id: 'a' };
-  services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
-  restoreAll(Boolean(isReturn));
-  useScreenShareModule().commit('setScreenSharingType', 'multi');
-  useScreenShareModule().commit('setControllerId', 'me');
-  await vi.advanceTimersByTimeAsync(0);
-  expect(onSharing).toHaveBeenCalledTimes(ends);
-});
+  ['goes on while the server does not know of it', { hasBreak: false, isReturn: false, stored: {} }, 0],
+  ['goes on when it began just after a break', { hasBreak: false, isReturn: true, stored: {} }, 0],
+  ['is over for everybody after a long break', { hasBreak: true, isReturn: true, stored: {} }, 1],
+])(
+  'a share that its leader has begun on this page %s',
+  async (_what, { hasBreak, isReturn, stored }, ends) => {
+    const { services, enter } = enterClass(0);
+    const onSharing = vi.fn();
+    const { restoreAll } = enter(() => useToolRestore({ onSharing }));
+    services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
+    const { quorvoMsg } = services;
+    quorvoMsg.emit('txim-init', true);
+    quorvoMsg.sentCustomMsg({ type: Kinds.SCREEN_SHARE_MSG, data: { action: 'launch' } });
+    const share = useScreenShareModule();
+    share.commit('setScreenSharingType', 'multi');
+    share.commit('setControllerId', 'me');
+    await vi.advanceTimersByTimeAsync(0);
+    if (hasBreak) for (const isIn of [false, true]) quorvoMsg.emit('txim-init', isIn);
+    restoreAll(isReturn);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect([onSharing.mock.calls.length, share.getIsMultiShare]).toEqual([ends, true]);
+  },
+);
 
 test.each([
   ['was closed', [], { isOpen: false }],

@@ -3,6 +3,7 @@ import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useClassroom } from '../../page';
 import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
 import { toolRestorer } from './restore-tool';
@@ -47,18 +48,34 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     },
   });
 
+  /** The share that this client leads began after its last break: the others still follow it. */
+  let isLeadNew = false;
+  let isInRoom = false;
+  endWithScope(
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => {
+      if (data.action === 'launch') isLeadNew = true;
+    }),
+    // Each failed try to come back says once more that it is out.
+    quorvoMsg.on('txim-init', (isIn) => {
+      if (isInRoom && !isIn) isLeadNew = false;
+      isInRoom = isIn;
+    }),
+  );
+
   const restoreSharing = useEntryQuestion({
     ask: () => ToolService.getMultiScreenShareDetail(),
     changedBy: [Kinds.SCREEN_SHARE_MSG],
     show(answer, isReturn) {
       const share = useScreenShareModule();
       const isOwn = share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
-      // Begun on this page while the server was being asked.
-      if (isOwn && !isReturn) return;
+      // Its record may still be on the way.
+      if (isOwn && isLeadNew) return;
       const stored = toMultiShare(answer);
       // The user's agreement from before the break may belong to another share.
       if (isReturn) share.commit('setFirstConfirm', null);
-      if (isReturn && share.getIsMultiShare) hearOfSharing(services, stored);
+      // An own share that has ended at the server ends below, for everybody who still follows it.
+      const hasEnded = isOwn && !stored.isMultiShare;
+      if (isReturn && share.getIsMultiShare && !hasEnded) hearOfSharing(services, stored);
       share.initScreenSharing(stored);
       onSharing();
     },
