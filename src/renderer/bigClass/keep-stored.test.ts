@@ -18,7 +18,7 @@ test('the server ends with the latest order, and only that is tried again', asyn
     if (isDown) throw SILENCE;
   };
   for (const action of ['open', 'close']) orders.keep(store(action), repeat);
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(2000);
   expect([asked, orders.isUnderWay]).toEqual([['open', 'close'], true]);
   isDown = false;
   await vi.advanceTimersByTimeAsync(3000);

@@ -1,8 +1,6 @@
-import { steadyNow } from '@common/steady-time';
-import { wait } from '@common/wait';
-import { bigClassIpc } from '@classroom/bridge';
-import { isUnanswered } from '@foundation/http';
 import { atMost } from '@common/at-most';
+import { steadyNow } from '@common/steady-time';
+import { again, every, isUnanswered, leaveTrace } from '@foundation/http';
 
 const STORE_AGAIN_MS = 3000;
 const MOST_REFUSALS = 10;
@@ -27,19 +25,15 @@ export async function keepStored(
   { isWanted = () => true, repeat = () => {}, toldAt = steadyNow() }: Rules = {},
 ): Promise<boolean> {
   let refusals = 0;
-  do {
-    try {
-      await store();
-      if (steadyNow() - toldAt > PROMPT_MS && isWanted()) repeat();
-      return true;
-    } catch (error) {
-      bigClassIpc.consoleLog(error, 'warn');
-      if (!isUnanswered(error)) refusals += 1;
-      if (refusals === MOST_REFUSALS) break;
-      await wait(STORE_AGAIN_MS);
-    }
-  } while (isWanted());
-  return false;
+  const goesOn = (error: unknown) => isUnanswered(error) || ++refusals < MOST_REFUSALS;
+  try {
+    await again(store, { pauses: every(STORE_AGAIN_MS), goesOn, isWanted });
+  } catch (error) {
+    leaveTrace(error);
+    return false;
+  }
+  if (steadyNow() - toldAt > PROMPT_MS && isWanted()) repeat();
+  return true;
 }
 
 /**

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '../testing/fake-shell';
+import { insist } from './again';
 import { FailureCodes, HttpFailure } from './http-failure';
-import { InStep, insist } from './in-step';
+import { InStep } from './in-step';
 
 let shell: FakeShell;
 beforeEach(() => {

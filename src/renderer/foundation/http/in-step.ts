@@ -1,20 +1,5 @@
-import { wait } from '@common/wait';
+import { GROWING_PAUSES_MS } from './again';
 import { leaveTrace } from './http-failure';
-
-const PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
-
-/** For what nobody waits for: tries again for a minute or two, also after a refusal. The last failure counts. */
-export async function insist<Answer>(task: () => Promise<Answer>): Promise<Answer> {
-  for (const pause of PAUSES_MS) {
-    try {
-      return await task();
-    } catch (error) {
-      leaveTrace(error);
-      await wait(pause);
-    }
-  }
-  return task();
-}
 
 /**
  * Keeps this client and the server in step about one thing: the task loads what the server holds, or tells it what
@@ -51,7 +36,7 @@ export class InStep {
         leaveTrace(error);
         // News ends the pause: the line may be back.
         if (begun !== this.latest) failures = 0;
-        const pause = PAUSES_MS[failures] ?? PAUSES_MS.at(-1)!;
+        const pause = GROWING_PAUSES_MS[failures] ?? GROWING_PAUSES_MS.at(-1)!;
         await new Promise<void>((resolve) => {
           this.endPause = resolve;
           setTimeout(resolve, pause);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { untilAnswered } from './again';
 import { FailureCodes, HttpFailure } from './http-failure';
-import { carryOut, untilAnswered } from './outcome';
+import { carryOut } from './outcome';
 
 const failure = (code: number, msg: string) => new HttpFailure({ url: 'begin', code, msg });
 const refusal = failure(5, 'Not now');

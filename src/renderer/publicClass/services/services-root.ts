@@ -2,7 +2,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
-import { untilAnswered } from '@foundation/http';
+import { again, untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -180,15 +180,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private async askForRoom(): Promise<RoomInfo> {
     const end = steadyNow() + LONGEST_LOAD_MS;
     const ask = () => reportedStep('room_info', liveCommands.getRoundTableData());
-    for (const pause of LOAD_PAUSES_MS) {
-      try {
-        return await ask();
-      } catch (error) {
-        if (steadyNow() > end) throw error;
-        await wait(pause);
-      }
-    }
-    return ask();
+    return again(ask, { pauses: LOAD_PAUSES_MS, isWanted: () => steadyNow() < end });
   }
 
   /** As soon as the server answers. */

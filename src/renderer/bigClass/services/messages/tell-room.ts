@@ -1,5 +1,5 @@
-import { wait } from '@common/wait';
 import type { ClassMessage } from '@classroom/constants/class-messages';
+import { again, every } from '@foundation/http';
 
 const TELL_AGAIN_MS = 3000;
 
@@ -15,9 +15,11 @@ export async function tellRoom(
   message: ClassMessage,
   isWanted = () => true,
 ): Promise<void> {
-  while (isWanted() && !(await courseManage.sendLessonParamsByIm(message))) {
-    await wait(TELL_AGAIN_MS);
-  }
+  const tell = async () => {
+    if (isWanted() && !(await courseManage.sendLessonParamsByIm(message)))
+      throw new Error(`The room has not heard message ${message.type}`);
+  };
+  await again(tell, { pauses: every(TELL_AGAIN_MS) });
 }
 
 /** The own client obeys the message as well, like everybody else. True once it is out. */

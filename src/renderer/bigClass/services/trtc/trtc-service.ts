@@ -6,6 +6,7 @@ import { ErrorTypes, reportError } from '@foundation/reports';
 import { DeviceService } from '@foundation/devices/device-service';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { RetryTimer } from '@foundation/utilities/retry-timer';
 import type { AvEngine, EngineStatistics, RenderParams } from '@platform/av-engine';
 import {
   AppScene,
@@ -30,9 +31,6 @@ import { isMirrored, readBeauty } from './video-settings';
 const BOARD_PUSHER = 'tic_push_user';
 const TEACHER_MARK = 'lt_';
 const EXIT_PATIENCE_MS = 5000;
-/** Longer after each failure. */
-const ENTRY_PAUSE_MS = 2000;
-const LONGEST_ENTRY_PAUSE_MS = 20_000;
 const LOGGED_MIC_VOLUMES = 3;
 
 const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSmall: SMALL } = VideoStreamType;
@@ -66,8 +64,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
   private loggedMicVolumes = 0;
   /** Enters the room, also once more; nothing after the exit. */
   private entry: (() => void) | undefined;
-  private entryTimer: ReturnType<typeof setTimeout> | undefined;
-  private failedEntries = 0;
+  private readonly nextEntry = new RetryTimer();
   /** The engine has been refused its way back into the room. */
   private isRefused = false;
   private readonly indicators = new SpeakingIndicators();
@@ -105,7 +102,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
     engine.on('onEnterRoom', (result) => {
       bigClassIpc.consoleLog(`Audio/video room entered: ${result}`, 'info');
       this.isRefused = false;
-      if (result >= 0) this.failedEntries = 0;
+      if (result >= 0) this.nextEntry.reset();
       else this.enterAgain();
     });
     engine.on('onSwitchRole', (code) => {
@@ -155,10 +152,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
 
   /** Retries a failed entry. What is shown and published is applied after the next one. */
   private enterAgain(): void {
-    this.failedEntries += 1;
-    const delay = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
-    clearTimeout(this.entryTimer);
-    this.entryTimer = setTimeout(() => this.entry?.(), delay);
+    this.nextEntry.plan(() => this.entry?.());
     this.emit('entry-refused');
   }
 
@@ -219,7 +213,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
 
   exitRoom(reason?: 'afterClass'): void {
     if (!this.roomId) return;
-    clearTimeout(this.entryTimer);
+    this.nextEntry.stop();
     this.entry = undefined;
     this.release();
     this.rtcCloud.exitRoom();

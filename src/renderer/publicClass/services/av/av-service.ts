@@ -2,6 +2,7 @@ import { DeviceService } from '@foundation/devices/device-service';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { RetryTimer } from '@foundation/utilities/retry-timer';
 import type { AvEngine, RenderParams } from '@platform/av-engine';
 import {
   AppScene,
@@ -25,8 +26,6 @@ import { SoundRules } from './sound-rules';
 /** The whiteboard's own stream is nobody on stage. */
 const BOARD_MARK = 'tic_record_user_';
 const VOLUME_PACE_MS = 200;
-const ENTRY_PAUSE_MS = 2000;
-const LONGEST_ENTRY_PAUSE_MS = 20_000;
 const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSub: SUB } = VideoStreamType;
 
 const LOOPBACK_REASONS: Record<number, string> = {
@@ -52,8 +51,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   private definitionLevel = USUAL_DEFINITION;
   /** Enters the room, also once more; nothing after the exit. */
   private entry: (() => void) | undefined;
-  private entryTimer: ReturnType<typeof setTimeout> | undefined;
-  private failedEntries = 0;
+  private readonly nextEntry = new RetryTimer();
   /** The engine has been refused its way back into the room. */
   private isRefused = false;
   private isCutOff = false;
@@ -82,7 +80,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     engine.on('onEnterRoom', (result) => {
       this.isRefused = false;
       if (result <= 0) return this.failEntry(result);
-      this.failedEntries = 0;
+      this.nextEntry.reset();
       this.emit('enterRoomSuccess', result);
       if (!this.isCutOff) return;
       this.isCutOff = false;
@@ -150,7 +148,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
       businessInfo: '',
       streamId,
     };
-    clearTimeout(this.entryTimer);
+    this.nextEntry.stop();
     // The signature may be another one by the next try.
     this.entry = () => this.rtcCloud.enterRoom({ ...params, ...options.sdkInfo }, AppScene.TRTCAppSceneLIVE);
     this.entry();
@@ -158,10 +156,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   private failEntry(result: number): void {
     this.emit('enterRoomFail', result);
-    this.failedEntries += 1;
-    const pause = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
-    clearTimeout(this.entryTimer);
-    this.entryTimer = setTimeout(() => this.entry?.(), pause);
+    this.nextEntry.plan(() => this.entry?.());
   }
 
   /** For good: whatever the page still shows, camera and microphone stay off. */
@@ -170,7 +165,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     if (!this.entry) return;
     this.hasLeft = true;
     this.entry = undefined;
-    clearTimeout(this.entryTimer);
+    this.nextEntry.stop();
     this.screen.stop();
     this.stopLocalPreview();
     this.stopLocalAudio();
