@@ -1,19 +1,16 @@
 import { randomBytes } from 'node:crypto';
-import { createServer } from 'node:http';
-import type { DefaultEventsMap, Server, Socket } from 'socket.io';
-import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
+import type { SocketPacket } from '@common/socket-packet-codec';
 import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
-import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
-import { Budget } from '../rates';
 import { copyForGateway, copyForGroup } from './class-copies';
+import { openGatewayServer, type GatewayServer, type GatewaySocket } from './gateway-server';
 import { GatewayTestHook } from './gateway-test-hook';
 import { serverMessage } from './im/messages';
 import { classRecord } from './rights/class-chat';
-import { studentOf } from './rights/class-members';
-import { liveRecord, mayTalk, watchedLive } from './rights/live-chat';
-import { liveAt, mayEnter } from './rights/may-enter';
+import { gatewayRooms } from './rights/gateway-rooms';
+import { liveRecord } from './rights/live-chat';
+import { liveAt } from './rights/may-enter';
 
 const OK = 200;
 const FORBIDDEN = 403;
@@ -24,58 +21,21 @@ const LONGEST_RECORD = 4 * LARGEST_MESSAGE_BYTES;
 /** Connections with this source only show who is there. */
 const SILENT_SOURCE = 'liveClient';
 
-/** A connection's room and member; "" until it has entered a room. */
-interface Member {
-  userId: string;
-  room: string;
-}
-type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
-type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
-
 const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
-export const createGatewayHub: AreaFactory = ({
-  origin,
-  testMode,
-  signatures,
-  world,
-  messenger,
-  gateway,
-  rates,
-}) => {
+export const createGatewayHub: AreaFactory = (services) => {
+  const { origin, testMode, world, messenger, gateway } = services;
+  const { appOf, isMember, mayEnterNow, mayTalkNow } = gatewayRooms(services);
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
-
-  function appOf(room: string): string | undefined {
-    if (liveAt(world, room)) return PUBLIC_CLASS_APP_ID;
-    const isClass = Object.values(world.data.lessons).some(({ room_id }) => room_id === room);
-    return isClass ? BIG_CLASS_APP_ID : undefined;
-  }
-
-  /** Clients go by the sender's name, so in classes and lives that name must be proven. */
-  function isMember(userId: string, room: string, sign: string): boolean {
-    const appId = appOf(room);
-    if (!appId) return true;
-    return signatures.verify(appId, userId, sign) && mayEnter(world, appId, room, userId, 'group');
-  }
 
   /** A client that reconnects can be there twice for a moment. */
   function leave({ id, nsp, data: { userId, room } }: GatewaySocket): void {
     const others = [...nsp.sockets.values()].filter((socket) => socket.id !== id);
     const isThere = others.some(({ data }) => data.userId === userId && data.room === room);
     if (!isThere) gateway.leave(appOf(room) ?? '', room, userId);
-  }
-
-  /** Only the rooms of classes and lives ask for a proof: elsewhere anybody can bear a member's name. */
-  const rateKey = (room: string, userId: string) => `gateway ${room} ${userId}`;
-
-  function mayFollow(room: string, userId: string): boolean {
-    const live = watchedLive(world, room, userId);
-    if (live) return mayTalk(rates, live, userId);
-    const isStaff = appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId);
-    return rates.take(isStaff ? 'flow' : 'message', rateKey(room, userId));
   }
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
@@ -86,7 +46,7 @@ export const createGatewayHub: AreaFactory = ({
     'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
       if (!asText(username) || !asText(rid)) return { code: FAILED };
       if (!isMember(asText(username), asText(rid), asText(sign))) return { code: FORBIDDEN };
-      if (!rates.take('entry', rateKey(asText(rid), asText(username)))) return { code: TOO_MANY };
+      if (!mayEnterNow(asText(username), asText(rid))) return { code: TOO_MANY };
       void socket.leave(socket.data.room);
       leave(socket);
       socket.data = { userId: asText(username), room: asText(rid) };
@@ -102,7 +62,7 @@ export const createGatewayHub: AreaFactory = ({
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
       if (JSON.stringify(content).length > LONGEST_RECORD) return { code: FAILED };
-      if (!mayFollow(room, userId)) return { code: TOO_MANY };
+      if (!mayTalkNow(userId, room)) return { code: TOO_MANY };
       const isLive = liveAt(world, room) !== undefined;
       const msg = isLive ? liveRecord(world, room, userId, content) : classRecord(world, userId, content);
       if (!msg) return { code: FORBIDDEN };
@@ -147,36 +107,12 @@ export const createGatewayHub: AreaFactory = ({
     }
   }
 
-  /** The gateway's library is loaded with the first connection, since the client waits for this server to start. */
-  async function open(): Promise<GatewayServer> {
-    const { Server } = await import('socket.io');
-    // This HTTP server never listens: the platform's own one hands its upgrades over.
-    const io: GatewayServer = new Server(createServer(), {
-      transports: ['websocket'],
-      serveClient: false,
-      pingInterval: TICK_MS,
-      pingTimeout: SILENCE_MS - TICK_MS,
-    });
-    io.on('connection', (socket) => {
-      socket.data = { userId: '', room: '' };
-      const budget = new Budget('request');
-      socket.on('disconnect', () => leave(socket));
-      socket.on('message', (message) => {
-        // No client of ours ever sends so much; it would come back by itself.
-        if (!budget.take()) return socket.conn.close(true);
-        const packet = SocketPacketCodec.decode(asText(message));
-        socket.emit('message', { id: packet.id, body: answer(socket, packet) });
-      });
-    });
-    return io;
-  }
-
   return {
     hubs: [
       {
         path: '/socket.io',
         async upgrade(request, socket, head) {
-          opening ??= open();
+          opening ??= openGatewayServer(answer, leave);
           (await opening).engine.handleUpgrade(request, socket, head);
         },
         close: () => void opening?.then((io) => io.close()),

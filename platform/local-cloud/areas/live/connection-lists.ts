@@ -1,7 +1,8 @@
 import { ConnectStates, ConnectTypes, RoleTypes } from '@common/live-messages';
+import type { FieldValue } from '../../contract';
 import { timeText } from '../../world/clock';
 import type { Connection } from '../../world/studio-model';
-import type { Caller, Studios } from './studios';
+import { textOf, type Caller, type Studios } from './studios';
 
 const BEHIND_TEACHERS = 50;
 
@@ -14,6 +15,10 @@ export const isInvited = ({ state, type }: Connection) =>
 /** The student has been asked, or his pictures are to come: that takes no longer than its clock. */
 export const isUnderWay = (connection: Connection) =>
   connection.state !== ConnectStates.linked && !isApplicant(connection);
+
+/** One caller sends words, the others numbers. */
+export const modeOf = (value: FieldValue | undefined): 1 | 2 =>
+  ['2', 'voice'].includes(textOf(value)) ? 2 : 1;
 
 export const newConnection = (type: 1 | 2, mode: 1 | 2, now: number): Connection => ({
   state: ConnectStates.waiting,
@@ -73,3 +78,5 @@ export function createConnectionLists(studios: Studios) {
 
   return { applicants, connecting, stageEntries, entry, nameOf };
 }
+
+export type ConnectionLists = ReturnType<typeof createConnectionLists>;

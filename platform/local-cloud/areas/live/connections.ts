@@ -1,25 +1,20 @@
 import { ConnectStates, ConnectTypes, LARGEST_STAGE, type StudentDevice } from '@common/live-messages';
 import { Refusal, type CloudServices, type FieldValue } from '../../contract';
-import { SECOND } from '../../world/clock';
 import { find } from '../../world/find';
-import type { Live } from '../../world/model';
-import type { Connection, Studio } from '../../world/studio-model';
+import type { Studio } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
+import { ANSWER_WITHIN, answerUntil, createConnectionClocks } from './connection-clocks';
 import {
   createConnectionLists,
   isApplicant,
   isInvited,
   isUnderWay,
+  modeOf,
   newConnection,
   type Place,
 } from './connection-lists';
-import { textOf, type Studios } from './studios';
-
-/** For every step of a connection. */
-const ANSWER_WITHIN = 30 * SECOND;
-
-export const answerUntil = ({ invited_at, agreed_at, accepted_at }: Connection): number =>
-  Math.max(invited_at, agreed_at, accepted_at) + ANSWER_WITHIN;
+import { ownConnection } from './own-connection';
+import type { Studios } from './studios';
 
 /** Students hold a place from the invitation or the acceptance on. */
 export function checkFreePlace({ stage, connections }: Studio): void {
@@ -32,49 +27,30 @@ function checkPresent({ studio }: Place, userId: string): void {
   if (!studio.viewers[userId]?.online) throw new Refusal(3, { zh: '学员已离开', en: 'The student has left' });
 }
 
-/** One caller sends words, the others numbers. */
-const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
-
-/** Students who come on stage: they apply or are invited, are agreed on, and then their pictures arrive. */
-export function createConnections({ world }: CloudServices, studios: Studios) {
-  const deadlines = new Map<string, () => void>();
-
-  const { applicants, connecting, stageEntries, entry, nameOf } = createConnectionLists(studios);
-  const key = (live: Live, userId: string) => `${live.alive_id} ${userId}`;
-
-  function stopClock(live: Live, userId: string): void {
-    deadlines.get(key(live, userId))?.();
-    deadlines.delete(key(live, userId));
-  }
-
-  function startClock(place: Place, userId: string, left = ANSWER_WITHIN): void {
-    stopClock(place.live, userId);
-    const expire = () => {
-      delete place.studio.connections[userId];
-      studios.sync(place.live, 'timeout_connect', { to_user_name: nameOf(place, userId) });
-    };
-    deadlines.set(key(place.live, userId), world.later(left, expire));
-  }
-
-  function remove({ live, studio }: Place, userId: string): Connection | undefined {
-    const connection = studio.connections[userId];
-    stopClock(live, userId);
-    delete studio.connections[userId];
-    return connection;
-  }
+/**
+ * Students who come on stage: they apply or are invited, are agreed on, and then their pictures arrive. Beside what
+ * teachers do about it stands what students do themselves.
+ */
+export function createConnections(services: CloudServices, studios: Studios) {
+  const { world } = services;
+  const lists = createConnectionLists(studios);
+  const { applicants, connecting, stageEntries, nameOf } = lists;
+  const clocks = createConnectionClocks(services, (place, userId) =>
+    studios.sync(place.live, 'timeout_connect', { to_user_name: nameOf(place, userId) }),
+  );
 
   return {
+    ...ownConnection(services, studios, lists, clocks),
     applicants,
     connecting,
     stageEntries,
     /** After a restart of the server. */
     goOn(place: Place): void {
       for (const [userId, connection] of Object.entries(place.studio.connections)) {
-        if (isUnderWay(connection)) startClock(place, userId, answerUntil(connection) - world.now());
+        if (isUnderWay(connection)) clocks.start(place, userId, answerUntil(connection) - world.now());
       }
     },
 
-    /** What teachers do about a student's connection. */
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {
       checkPresent(place, userId);
       if (place.studio.muted.includes(userId)) throw plainRefusal('该学员已被禁言', 'This student is muted');
@@ -84,7 +60,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (connection) throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);
       place.studio.connections[userId] = newConnection(ConnectTypes.invited, modeOf(mode), world.now());
-      startClock(place, userId);
+      clocks.start(place, userId);
       studios.sync(place.live, 'invite_connect', { timeout: ANSWER_WITHIN });
     },
     agree(place: Place, userId: string): void {
@@ -95,7 +71,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (!isApplicant(connection)) return;
       checkFreePlace(place.studio);
       Object.assign(connection, { state: ConnectStates.agreed, agreed_at: world.now() });
-      startClock(place, userId);
+      clocks.start(place, userId);
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
     },
     /** A student whom another teacher has accepted meanwhile stays. */
@@ -106,7 +82,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       this.end(place, userId);
     },
     end(place: Place, userId: string): void {
-      const connection = remove(place, userId);
+      const connection = clocks.remove(place, userId);
       if (!connection) return;
       if (isApplicant(connection)) studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
       else studios.sync(place.live, isInvited(connection) ? 'cancel_invite' : 'updateOnlineList');
@@ -121,68 +97,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     },
     /** Muting ends whatever there is. */
     mute(place: Place, userId: string): void {
-      if (remove(place, userId)) studios.sync(place.live, 'updateOnlineList');
-    },
-
-    /** What students do about their own connection. */
-    apply(place: Place, userId: string, mode: FieldValue | undefined): void {
-      if (!place.studio.connect_switch)
-        throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');
-      if (place.studio.connections[userId]) return;
-      place.studio.connections[userId] = newConnection(ConnectTypes.applied, modeOf(mode), world.now());
-      const { connect_mode, user_name, avatar } = entry(place, userId, place.studio.connections[userId]!);
-      studios.sync(place.live, 'apply_connect', [
-        { from_user_id: userId, from_user_name: user_name, from_user_avatar: avatar, connect_mode },
-      ]);
-    },
-    accept(place: Place, userId: string, mode?: FieldValue): void {
-      const connection = place.studio.connections[userId];
-      if (!connection || !isInvited(connection))
-        throw plainRefusal('邀请已失效', 'There is no invitation any more');
-      const before = connection.mode;
-      const after = mode === undefined ? before : modeOf(mode);
-      Object.assign(connection, { state: ConnectStates.agreed, accepted_at: world.now(), mode: after });
-      startClock(place, userId);
-      studios.sync(place.live, 'agree_invite', {
-        prev_connect_mode: before,
-        connect_mode: after,
-        from_user_name: nameOf(place, userId),
-        timeout: ANSWER_WITHIN,
-      });
-    },
-    refuse(place: Place, userId: string): void {
-      const connection = place.studio.connections[userId];
-      if (!connection || !isInvited(connection)) return this.interrupt(place, userId);
-      remove(place, userId);
-      studios.sync(place.live, 'reject_connect', { connect_type: 2, from_user_name: nameOf(place, userId) });
-    },
-    connected(place: Place, userId: string): void {
-      const connection = place.studio.connections[userId];
-      if (!connection || connection.state === ConnectStates.waiting)
-        throw plainRefusal('连麦已结束', 'There is no connection any more');
-      if (connection.state === ConnectStates.linked) return;
-      stopClock(place.live, userId);
-      Object.assign(connection, { state: ConnectStates.linked, connected_at: world.now() });
-      const fields = { ext_desc: 'connect_success', from_user_name: nameOf(place, userId) };
-      studios.sync(place.live, 'updateOnlineList', fields);
-    },
-    /** A linked student's own camera and microphone. */
-    switchDevices(place: Place, userId: string, devices: Partial<Pick<Connection, StudentDevice>>): void {
-      const connection = place.studio.connections[userId];
-      if (!connection) return;
-      Object.assign(connection, devices);
-      connection.asked_for = connection.asked_for?.filter((device) => !connection[device]);
-      studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
-    },
-    /** The student leaves, whatever he was waiting for. */
-    interrupt(place: Place, userId: string): void {
-      const connection = remove(place, userId);
-      if (!connection) return;
-      const name = nameOf(place, userId);
-      if (isApplicant(connection)) studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
-      else if (isInvited(connection)) studios.sync(place.live, 'timeout_connect', { to_user_name: name });
-      else
-        studios.sync(place.live, 'updateOnlineList', { ext_desc: 'interrupt_connect', from_user_name: name });
+      if (clocks.remove(place, userId)) studios.sync(place.live, 'updateOnlineList');
     },
   };
 }

@@ -1,7 +1,7 @@
 import type { ViewerState } from '../../../../viewer/wire';
 import type { CloudServices } from '../../../contract';
 import { seedGoods, sellsIn } from '../../../world/seed/goods';
-import { answerUntil } from '../connections';
+import { answerUntil } from '../connection-clocks';
 import { runningSignIn } from '../sign-in';
 import type { StageList } from '../stage-list';
 import type { Forms } from '../tools/forms';

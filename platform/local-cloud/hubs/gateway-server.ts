@@ -1,0 +1,41 @@
+import { createServer } from 'node:http';
+import type { DefaultEventsMap, Server, Socket } from 'socket.io';
+import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
+import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
+import { Budget } from '../rates';
+
+/** A connection's room and member; "" until it has entered a room. */
+interface Member {
+  userId: string;
+  room: string;
+}
+export type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
+export type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
+
+/** The gateway's connections, each of which asks by packets. */
+export async function openGatewayServer(
+  answer: (socket: GatewaySocket, packet: SocketPacket) => object,
+  leave: (socket: GatewaySocket) => void,
+): Promise<GatewayServer> {
+  // Loaded with the first connection, since the client waits for the platform to start.
+  const { Server } = await import('socket.io');
+  // This HTTP server never listens: the platform's own one hands its upgrades over.
+  const io: GatewayServer = new Server(createServer(), {
+    transports: ['websocket'],
+    serveClient: false,
+    pingInterval: TICK_MS,
+    pingTimeout: SILENCE_MS - TICK_MS,
+  });
+  io.on('connection', (socket) => {
+    socket.data = { userId: '', room: '' };
+    const budget = new Budget('request');
+    socket.on('disconnect', () => leave(socket));
+    socket.on('message', (message) => {
+      // No client of ours ever sends so much; it would come back by itself.
+      if (!budget.take()) return socket.conn.close(true);
+      const packet = SocketPacketCodec.decode(typeof message === 'string' ? message : '');
+      socket.emit('message', { id: packet.id, body: answer(socket, packet) });
+    });
+  });
+  return io;
+}
