@@ -30,10 +30,10 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
   const self = usePersonalInfoModule();
   const isOwn = (userId: string | undefined) => userId === self.getSelfUserId;
 
-  /** Each right's last notice: the next change outdates it. */
-  const notices = new Map<string, Toast>();
-  function tell(about: string, type: 'success' | 'info' | 'error', text: string): void {
-    notices.get(about)?.close();
+  /** The last notice about the podium and each right: the next change outdates it, and the podium changes all. */
+  const notices = new Map<'podium' | RightField, Toast>();
+  function tell(about: 'podium' | RightField, type: 'success' | 'info' | 'error', text: string): void {
+    for (const [key, notice] of notices) if (about === 'podium' || key === about) notice.close();
     notices.set(about, toast[type](text, SEEN_TOAST));
     announce(text);
   }

@@ -1,6 +1,7 @@
 import { ownTexts } from '@foundation/language';
 
 export const roomText = ownTexts({
+  backToLessons: { zh: '返回课程列表', en: 'Back to the lessons' },
   assistantLeft: { zh: '助教离开教室', en: 'TA left the classroom' },
   boardIsFull: { zh: '拖拽失败，人数已满', en: 'The board has no room for another video' },
   mostOnBoard: { zh: '最多同时放大6人至白板', en: 'The board takes 6 videos at most' },
