@@ -247,6 +247,15 @@ test('ticked files are deleted together, after a question', async () => {
   expect(drive.rows.value.map(({ fileKey }) => fileKey)).toEqual(['b']);
 });
 
+test('a deleted file is gone, also when the list fails just then', async () => {
+  const { drive, platform } = startDrive([listed('a'), listed('b')]);
+  await vi.waitFor(() => expect(drive.rows.value).toHaveLength(2));
+  const deletion = drive.deleteFile(drive.rows.value[0]!);
+  platform.isDown = true;
+  await deletion;
+  expect([drive.rows.value.map(({ fileKey }) => fileKey), drive.total.value]).toEqual([['b'], 1]);
+});
+
 test.each([
   ['Lesson.pptx', 'Lesson', ' Unit 1 ', 'Unit 1.pptx'],
   ['a.b.pdf', 'a', 'x', 'x.pdf'],

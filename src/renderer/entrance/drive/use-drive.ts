@@ -59,7 +59,7 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
     service,
     rows: list.rows,
     dropUploads: uploads.drop,
-    onDeleted: list.update,
+    onDeleted: list.forget,
   });
   const fileUpload = useFileChoice({
     async start(file) {

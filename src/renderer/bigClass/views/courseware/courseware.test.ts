@@ -122,6 +122,16 @@ test.each([
   expect([vi.mocked(toast.error).mock.calls, courseware.openedKey.value]).toEqual([[], '']);
 });
 
+test('who deletes a file that is open in the class is told so', async () => {
+  const courseware = room.enter(() => useCourseware(() => {}));
+  const row = file('a.pdf', { result_url: 'http://pages/a/' });
+  expect(courseware.deletionQuestion(row)).toBe('确定删除所选文件吗？');
+  await courseware.switchFile(row);
+  board.shown = '#DEFAULT';
+  board.events.emit('fileChanged');
+  expect(courseware.deletionQuestion(row)).toContain('已在本课堂打开');
+});
+
 test('before class the others learn who plays the music, which takes the place of the last one', async () => {
   useRootStore().commit('setLessonState', 0);
   const courseware = room.enter(() => useCourseware(() => {}));

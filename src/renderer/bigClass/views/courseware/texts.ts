@@ -4,6 +4,10 @@ export const coursewareText = ownTexts({
   inUse: { zh: '课件读取中', en: 'Another file is still being opened' },
   incomplete: { zh: '缺少必要参数:{fields}', en: 'The file lacks {fields} and can’t be shown' },
   notShown: { zh: '课件打开失败，请重试', en: 'The file couldn’t be opened. Please try again' },
+  deleteOpened: {
+    zh: '该文件已在本课堂打开，删除后将从所有人的白板上消失，确定删除吗？',
+    en: 'This file is open in this class. Deleting it takes it off everybody’s board. Delete it anyway?',
+  },
   noBoard: { zh: '白板还没有准备好，请稍后再试', en: 'The board isn’t ready yet. Try again in a moment' },
   picture: { zh: '图片', en: 'picture' },
   screenshot: { zh: '截图', en: 'screenshot' },

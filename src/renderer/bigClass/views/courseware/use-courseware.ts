@@ -167,6 +167,10 @@ export function useCourseware(hide: () => void) {
     isBlocked,
     switchFile,
 
+    /** What is asked before a file is deleted: the class may be looking at it. */
+    deletionQuestion: (row: FileRow): string =>
+      fileOnBoard(content.value, row) ? coursewareText('deleteOpened') : t('deleteSingleItem'),
+
     /** A file that was deleted leaves the board as well. */
     removeFromBoard(row: FileRow): void {
       const fid = fileOnBoard(content.value, row);

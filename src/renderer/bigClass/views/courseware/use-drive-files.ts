@@ -25,7 +25,11 @@ const PAGE_SIZE = 4;
 const HOME_CHECK_MS = 1000;
 
 /** The teacher's own files, with the uploads of this window and of the course home. */
-export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Courseware, hide: () => void) {
+export function useDriveFiles(
+  isOpen: () => boolean,
+  { deletionQuestion, removeFromBoard }: Courseware,
+  hide: () => void,
+) {
   const { services, ipc } = useClassroom();
   const service = services.quorvoCourseWare;
   const isBindPhone = () => service.getBindPhoneStatus();
@@ -65,6 +69,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
   const deletion = useDeletion({
     service,
     rows,
+    question: deletionQuestion,
     dropUploads(...keys) {
       own.drop(...keys);
       UploadRecords.remove(...keys.filter(isHomeUpload));
@@ -74,7 +79,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
       deleted.forEach(removeFromBoard);
       // Files are seen to be gone; an upload might have ended by itself.
       if (deleted.some(({ materialId }) => !materialId)) toast.success(t('deleteSuccessMsg'));
-      await list.update();
+      await list.forget(deleted);
     },
   });
 

@@ -13,7 +13,7 @@ const MOST_FILES = 500;
 const FROM_A_CLASS = 1;
 
 /** Courseware that the platform gives this lesson. */
-export function useLessonFiles(isOpen: () => boolean, { removeFromBoard }: Courseware) {
+export function useLessonFiles(isOpen: () => boolean, { deletionQuestion, removeFromBoard }: Courseware) {
   const service = useClassroom().services.quorvoCourseWare;
   const records = shallowRef<readonly ListedFile[]>([]);
   const deletedKeys = ref<string[]>([]);
@@ -30,8 +30,9 @@ export function useLessonFiles(isOpen: () => boolean, { removeFromBoard }: Cours
 
   async function deleteFile(row: FileRow): Promise<void> {
     const id = recordOf(row)?.id;
-    if (!id || !(await isConfirmed({ title: t('deleteSingleItem'), type: 'error' }))) return;
+    if (!id || !(await isConfirmed({ title: deletionQuestion(row), type: 'error' }))) return;
     deletedKeys.value = [row.fileKey];
+    let deleted: FileRow[] = [];
     try {
       await carryOut<unknown>(
         () => service.removeFromLesson(id),
@@ -43,10 +44,11 @@ export function useLessonFiles(isOpen: () => boolean, { removeFromBoard }: Cours
       );
       toast.success(t('deleteSuccessMsg'));
       removeFromBoard(row);
+      deleted = [row];
     } catch (error) {
       toast.error(failureText(error));
     }
-    await list.update();
+    await list.forget(deleted);
     deletedKeys.value = [];
   }
 

@@ -10,6 +10,8 @@ const MOST_OF_A_NAME = 50;
 interface DeletionOptions {
   service: Pick<DriveService, 'deleteFile' | 'getPersonalUploadedFiles'>;
   rows: Readonly<Ref<readonly FileRow[]>>;
+  /** What is asked before one file is deleted. */
+  question?: (file: FileRow) => string;
   /** Ends unfinished uploads, and drops their rows. */
   dropUploads(...keys: string[]): void;
   /** Brings the list up to date; `deleted` are the files that are gone, none after a failure. */
@@ -17,7 +19,8 @@ interface DeletionOptions {
 }
 
 /** Ticked rows and their deletion. */
-export function useDeletion({ service, rows, dropUploads, onDeleted }: DeletionOptions) {
+export function useDeletion(options: DeletionOptions) {
+  const { service, rows, question = () => t('deleteSingleItem'), dropUploads, onDeleted } = options;
   const ticked = ref<string[]>([]);
   /** Rows that are being deleted and fade out. */
   const deletedKeys = ref<string[]>([]);
@@ -60,7 +63,7 @@ export function useDeletion({ service, rows, dropUploads, onDeleted }: DeletionO
     ticked,
     deletedKeys,
     multipleSelection,
-    deleteFile: ({ fileKey }: FileRow) => remove([fileKey], t('deleteSingleItem')),
+    deleteFile: (file: FileRow) => remove([file.fileKey], question(file)),
     async deleteMutiple(): Promise<void> {
       const keys = multipleSelection.value.map(({ fileKey }) => fileKey);
       if (keys.length > 0) await remove(keys, t('deleteAllItems', { x: keys.length }));

@@ -84,6 +84,14 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
     files.value = files.value.map((row) => (row.fileKey === key ? { ...row, fileName } : row));
     if (!keyword.value) await update();
   }
+  /** What the server has deleted is gone, also when the list can't be loaded just then. */
+  async function forget(deleted: readonly FileRow[]): Promise<void> {
+    if (await update()) return;
+    const keys = new Set(deleted.map(({ fileKey }) => fileKey));
+    const left = files.value.filter(({ fileKey }) => !keys.has(fileKey));
+    fileTotal.value -= files.value.length - left.length;
+    files.value = left;
+  }
   watch(isLoading, (isBusy) => (isWaiting.value &&= isBusy));
 
   const watching = setInterval(() => {
@@ -103,6 +111,7 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
     open,
     update,
     rename,
+    forget,
   };
 }
 
