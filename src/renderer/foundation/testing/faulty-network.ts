@@ -11,6 +11,8 @@ const STALLED_MS = 3000;
 export type Fault =
   /** The server answers that it can't do this now. */
   | { kind: 'refusal' }
+  /** The server agrees, and does nothing. */
+  | { kind: 'no effect' }
   /** The request never arrives. `ms`: until the page knows that nothing comes. */
   | { kind: 'lost request'; ms: number }
   /** The server does it, and nobody learns that. */
@@ -105,6 +107,7 @@ export class FaultyNetwork {
     if (this.isClosed) return new Promise(() => {});
     if (this.isCut) return this.nothing(0);
     if (fault?.kind === 'refusal') return Response.json({ code: 500, msg: 'Not now', data: {} });
+    if (fault?.kind === 'no effect') return Response.json({ code: 0, msg: '', data: {} });
     if (fault?.kind === 'lost request') return this.nothing(fault.ms);
     const way = this.wayOf(path) / 2;
     const there = fault?.kind === 'late request' ? fault.ms : way;

@@ -290,6 +290,8 @@ export interface PresentationService extends TinyEventEmitter<PresentationEvents
   isInterrupting(): boolean;
   /** To the next or previous step or page of what this teacher presents. */
   turn(by: 1 | -1): void;
+  /** This teacher's live has begun: what others have shown before ends, unless they go on at a round table. */
+  beginLive(): void;
 }
 
 /* Picture that viewers get */

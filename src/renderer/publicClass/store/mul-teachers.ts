@@ -86,7 +86,14 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
       state.onlineUsers.some(
         (user) => isOwn(user.user_id) && user.user_type === StreamKinds.screen && isOnStage(user),
       ),
-    whiteboardActive: (state) => state.usingWhiteboard.active === 1,
+    /** By the server's record this teacher shows a page. It waits for his return once he has gone. */
+    isStillShowing(): (userId: string) => boolean {
+      return (userId) => isOwn(userId) || this.getOnStageUserIds.includes(userId);
+    },
+    whiteboardActive(): boolean {
+      const { active, activeUserId } = this.usingWhiteboard;
+      return active === 1 && this.isStillShowing(activeUserId);
+    },
     getActiveUsingWhiteboard(): WhiteboardUse {
       return this.whiteboardActive ? this.usingWhiteboard : UNUSED_WHITEBOARD;
     },

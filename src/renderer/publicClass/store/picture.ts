@@ -50,18 +50,22 @@ export const usePictureModule = defineStore('picture', () => {
   /** The server has said who shows which page. */
   const isReady = ref(false);
 
-  const page = computed((): PresentedPage | undefined => {
-    const { coursewareActive: file } = live;
+  /** By the server's record, also of a teacher who has gone. */
+  const recorded = computed((): PresentedPage | undefined => {
+    const file = live.coursewareListUsing.find(({ active_user_id }) => active_user_id);
     if (file) {
       const { fid: fileId, active_page, active_user_id: userId } = file;
       const userName = nameOf(file.active_user_name);
       return { kind: 'course', fileId, index: active_page - 1, userId, userName };
     }
-    if (!teachers.whiteboardActive) return undefined;
-    const { activePage, activeUserId: userId, activeUserName } = teachers.usingWhiteboard;
+    const { active, activePage, activeUserId: userId, activeUserName } = teachers.usingWhiteboard;
+    if (active !== 1) return undefined;
     const userName = nameOf(activeUserName);
     return { kind: 'board', fileId: DEFAULT_FILE, index: activePage - 1, userId, userName };
   });
+  const page = computed(() =>
+    recorded.value && teachers.isStillShowing(recorded.value.userId) ? recorded.value : undefined,
+  );
 
   const isShared = ({ user_id, user_type, on_stage }: OnlineUser) => {
     // The own share may have ended before the list tells of it.
@@ -72,7 +76,7 @@ export const usePictureModule = defineStore('picture', () => {
     const stream = teachers.onlineUsers.find(isShared);
     if (!stream) return undefined;
     if (stream.user_type === StreamKinds.screen) return { kind: 'screen', userId: stream.user_id };
-    if (page.value) return { kind: page.value.kind, userId: page.value.userId };
+    if (recorded.value) return { kind: recorded.value.kind, userId: recorded.value.userId };
     // The whiteboard's stream serves courseware, too.
     return { kind: before?.kind === 'course' ? 'course' : 'board', userId: '' };
   });
@@ -80,6 +84,7 @@ export const usePictureModule = defineStore('picture', () => {
   return {
     wanted,
     isReady,
+    recorded,
     page,
     seen,
     isMine: computed(() => seen.value !== undefined && isOwn(seen.value.userId)),

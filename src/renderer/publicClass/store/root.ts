@@ -2,6 +2,7 @@ import { defineStore } from 'pinia';
 import { LessonStates } from '@foundation/constants';
 import type { CoursewareInUse } from '../records';
 import { isOwn } from './identity';
+import { useMulTeachersModule } from './mul-teachers';
 
 interface RootState {
   lessonState: number;
@@ -35,7 +36,10 @@ export const usePublicClassStore = defineStore('publicClass', {
       state.coursewareListUsing[0],
     coursewareUsingIds: (state) => state.coursewareListUsing.map(({ file_id }) => file_id),
     /** The document that a teacher shows. */
-    coursewareActive: (state) => state.coursewareListUsing.find(({ active_user_id }) => active_user_id),
+    coursewareActive: (state) =>
+      state.coursewareListUsing.find(
+        ({ active_user_id }) => active_user_id && useMulTeachersModule().isStillShowing(active_user_id),
+      ),
     useCourseIsMe(): boolean {
       return this.coursewareActive !== undefined && isOwn(this.coursewareActive.active_user_id);
     },

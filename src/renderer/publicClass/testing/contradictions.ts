@@ -52,11 +52,10 @@ function page(live: WholeLive): string[] {
   ];
 }
 
-/** Viewers see the presenter's latest choice. Each start of the live ends what was shown before. */
+/** Viewers see the presenter's latest choice. A start ends only what somebody else has shown before. */
 function press(live: WholeLive): string[] {
   const latest = live.presses.at(-1);
   if (!latest?.kind || !presenters(live).includes(latest.by)) return [];
-  if (latest.at < live.record.studio.push.since) return [];
   if (live.presses.some(({ by, at }) => by !== latest.by && latest.at - at < SAME_MOMENT_MS)) return [];
   const seen = seenKind(live);
   return latest.kind === seen ? [] : [`${latest.by.name} has chosen ${latest.kind}, and viewers see ${seen}`];

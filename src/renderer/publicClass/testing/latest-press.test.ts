@@ -16,7 +16,7 @@ test.each(seeds)('viewers get what whoever presents has pressed last: seed %i', 
   const chance = new Chance(5000 + seed);
   vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
   const live = await WholeLive.open(pages, seed % 2 ? LIVES.presenter : LIVES.table, new Chance(1000 + seed));
-  live.isFar = true;
+  Object.assign(live, { isFar: true, keepsDocuments: seed % 4 < 2 });
   try {
     const [host, , teacher] = live.teachers as [Teacher, Teacher, Teacher];
     for (const person of [host, teacher, live.viewers[0]!]) person.enter();

@@ -132,6 +132,7 @@ export function openLive(options: LiveOptions = {}) {
     presentation: Object.assign(new TinyEventEmitter<PresentationEvents>(), {
       isInterrupting: () => false,
       showCamera: async () => {},
+      beginLive() {},
     }),
     run: Object.assign(new TinyEventEmitter<RunEvents>(), { isOut: false }),
     notices: { isConfirmed: async () => true, dismissConfirm() {} },

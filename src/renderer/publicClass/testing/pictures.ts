@@ -64,7 +64,9 @@ export function pictureForTeacher(
   now: number,
 ) {
   const { push, stage, slides, board, muted, switches, connections, sign_ins, connect_switch } = live.studio;
-  const page = slides.find(({ active_user_id }) => active_user_id);
+  /** A colleague who has left the stage shows nothing for now. */
+  const shows = (id: string) => id === userId || id in stage;
+  const page = slides.find(({ active_user_id: id }) => id && shows(id));
   const waits = (isWanted: boolean) =>
     Object.entries(connections)
       .filter(([, { state, type }]) => (state === 1 && type === 1) === isWanted)
@@ -79,7 +81,7 @@ export function pictureForTeacher(
     own: stage[userId] ? `${stage[userId].camera_on} ${stage[userId].mic_on}` : '',
     documents: slides.map(({ file_id }) => file_id),
     course: page ? shown(`${page.file_id} ${page.active_page}`, page.active_user_id) : '',
-    board: board.active ? shown(board.active_page, board.user_id) : '',
+    board: board.active && shows(board.user_id) ? shown(board.active_page, board.user_id) : '',
     ownPage: (page?.active_user_id ?? board.user_id) === userId ? pageOf(page, board) : '',
     muted: [...muted].sort(),
     switches: Object.values(switches).map(Number),

@@ -31,7 +31,7 @@ function aboutLive({ page }: Teacher, isPresenterAway: boolean): Act[] {
   const { room } = stores;
   const mayStart = !room.isRoundTable || room.isHost;
   // Somebody else’s live is taken over now and then, above all when he has lost the network.
-  const weight = room.streamPushing && !isPresenterAway ? 1 : 20;
+  const weight = room.streamPushing && !isPresenterAway ? 1 : 6;
   return [
     [mayStart && !inClass && weight, 'starts the live', press],
     [mayStart && inClass && 1, 'pauses the live', press],

@@ -19,7 +19,7 @@ test.each(seeds)(
     vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
     const liveId = seed % 2 ? LIVES.presenter : LIVES.table;
     const live = await WholeLive.open(pages, liveId, new Chance(1000 + seed));
-    live.isFar = true;
+    Object.assign(live, { isFar: true, keepsDocuments: seed % 4 < 2 });
     const disturb = () => live.disturb(faults, faultRate);
     const agree = async () => {
       live.calm();

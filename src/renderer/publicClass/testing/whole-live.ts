@@ -31,6 +31,7 @@ import type * as ViewerPages from './viewer-page';
 
 /** Whether they arrive changes nothing for anybody. */
 const REPORTS = /^(report|log|local|error_report)\b/;
+const CANCEL_DOCUMENTS = /cancel_courseware$/;
 /** From the last answer to what viewers see. */
 const LONGEST_REACTION_MS = 10_000;
 /** The server counts a lost client as present for five minutes. */
@@ -58,11 +59,13 @@ export class WholeLive {
   faultOf: (name: string, path: string) => Fault | undefined = () => undefined;
   /** The live's servers stand far away, for members who enter from now on. */
   isFar = false;
+  /** Its server takes `cancel_courseware` for documents of the web page alone. */
+  keepsDocuments = false;
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;
   teachers: Teacher[] = [];
   /** What teachers have asked viewers to see, oldest first; without a kind when that was refused or is unclear. */
-  readonly presses: { by: Teacher; kind: UiMode | undefined; at: number }[] = [];
+  readonly presses: { by: Teacher; kind: UiMode | undefined; at: number; wasOnStage?: boolean }[] = [];
   viewers: Viewer[] = [];
 
   private constructor(
@@ -134,9 +137,22 @@ export class WholeLive {
   networkOf = (name: string): FaultyNetwork =>
     new FaultyNetwork(
       this.time,
-      (path) => (REPORTS.test(path) ? undefined : this.faultOf(name, path)),
+      (path) => {
+        this.forgetEnded();
+        if (this.keepsDocuments && CANCEL_DOCUMENTS.test(path)) return { kind: 'no effect' };
+        return REPORTS.test(path) ? undefined : this.faultOf(name, path);
+      },
       this.isFar ? farServers(this.mood) : undefined,
     );
+
+  /** What a teacher shows ends when he leaves the stage. */
+  private forgetEnded(): void {
+    const latest = this.presses.at(-1);
+    if (!latest) return;
+    const isOnStage = latest.by.userId in this.record.studio.stage;
+    if (latest.wasOnStage && !isOnStage) latest.kind = undefined;
+    latest.wasOnStage ||= isOnStage;
+  }
 
   async close(): Promise<void> {
     for (const person of [...this.teachers, ...this.viewers]) person.vanish();

@@ -1,3 +1,4 @@
+import { watchDebounced } from '@vueuse/core';
 import { watch } from 'vue';
 import { DEFAULT_FILE } from '@foundation/board';
 import { InStep, untilAnswered } from '@foundation/http';
@@ -5,18 +6,27 @@ import { LocalStore } from '@foundation/settings';
 import { atMost } from '@common/at-most';
 import { publicClassIpc } from '../../bridge';
 import { BoardStates } from '../../constants/streams';
+import { SETTLED_MS } from '../../constants/times';
 import {
   isOwn,
   ownUserId,
+  useMulTeachersModule,
   usePictureModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
   type PresentedPage,
 } from '../../store';
-import { coursewareCommands } from '../api';
-import type { BoardService } from '../contract';
+import { coursewareCommands, shopCommands } from '../api';
+import type { BoardService, ImService, RunService } from '../contract';
 import type { RoomService } from '../room/room-service';
+
+interface Neighbours {
+  room: RoomService;
+  board: BoardService;
+  quorvoTim: Pick<ImService, 'sendSysIm'>;
+  readonly run: Pick<RunService, 'hasLeft'>;
+}
 
 type Place = Pick<PresentedPage, 'fileId' | 'index'>;
 
@@ -31,6 +41,17 @@ export function isTold(load: () => Promise<unknown>, isWanted: () => boolean): P
     .catch((error) => (publicClassIpc.consoleLog(error, 'warn'), false));
 }
 
+/** By its record a page is shown, and this teacher has to end that. `replaced`: a colleague's that gave way to him. */
+function isOver(page: PresentedPage, replaced?: PresentedPage): boolean {
+  const { isRoundTable, isHost } = useRoomModule();
+  const { onStage, isStillShowing } = useMulTeachersModule();
+  const { shared } = useStatusBarModule();
+  if (usePictureModule().wanted || shared === 'board' || shared === 'course') return false;
+  if (isOwn(page.userId)) return true;
+  const isAbandoned = !isStillShowing(page.userId) && (isHost || !isRoundTable);
+  return onStage && (isAbandoned || isSame(page, replaced));
+}
+
 /**
  * The server's records of which teacher shows which page. They are changed one after another: an older order must
  * not undo a newer one.
@@ -43,8 +64,10 @@ export class PageRecords {
   private replaced: PresentedPage | undefined;
   /** The server keeps something newer than what was loaded. */
   private isOutdated = false;
+  /** This teacher's live has begun, and nothing has been shown since. */
+  private isNewLive = false;
 
-  constructor(private readonly services: { room: RoomService; board: BoardService }) {
+  constructor(private readonly services: Neighbours) {
     const { shown } = services.board;
     const picture = usePictureModule();
     watch(
@@ -72,6 +95,7 @@ export class PageRecords {
     const picture = usePictureModule();
     const before = picture.page;
     const isOthers = () => picture.page !== undefined && !isOwn(picture.page.userId);
+    this.isNewLive = false;
     let isSent = false;
     const send = async () => {
       // No answer is no refusal, and by now a colleague may show something newer.
@@ -134,14 +158,51 @@ export class PageRecords {
     return this.unseen.update();
   }
 
+  /** Ends what others have shown before this teacher's live, unless somebody on stage of a round table goes on. */
+  beginLive(): void {
+    const { recorded } = usePictureModule();
+    this.isNewLive = true;
+    void this.release(useRoomModule().isRoundTable ? undefined : recorded);
+  }
+
+  /** From now on pages end that nobody shows any more, whether their presenter has gone or told of them too late. */
+  followAbandoned(): void {
+    const picture = usePictureModule();
+    const isLeft = () => {
+      const { seen, recorded } = picture;
+      return (!seen || seen.kind === 'screen') && recorded !== undefined && isOver(recorded);
+    };
+    watchDebounced(isLeft, (isNow) => isNow && void this.unseen.update(), {
+      debounce: SETTLED_MS,
+      immediate: true,
+    });
+  }
+
   private async endUnseen(): Promise<void> {
-    const { room } = this.services;
-    if (this.isOutdated) await this.load();
-    const { page, wanted } = usePictureModule();
-    const { shared, singleTick } = useStatusBarModule();
-    const isSeen = shared === 'board' || shared === 'course';
-    if (!page || wanted || isSeen || singleTick) return;
-    if (!isOwn(page.userId) && !isSame(page, this.replaced)) return;
-    await (page.kind === 'board' ? room.deActiveUsingWhiteboard() : room.deActiveCourseware());
+    const { room, run } = this.services;
+    const picture = usePictureModule();
+    const leftBy = () => {
+      const { recorded } = picture;
+      const isOut = run.hasLeft || useStatusBarModule().singleTick;
+      return !isOut && recorded && isOver(recorded, this.replaced) ? recorded.userId : '';
+    };
+    const isOthers = leftBy() !== '' && !isOwn(leftBy());
+    if (this.isOutdated || this.isNewLive || isOthers) await this.load();
+    // Its presenter may have come on stage a moment ago.
+    if (isOthers) await room.refreshOnlineUsers();
+    const teacher = leftBy();
+    if (teacher) await room.endPages((userId) => userId === teacher);
+    if (this.isNewLive && !picture.wanted) await this.endWebDocuments();
+  }
+
+  /** Viewers have documents from a web page, too. Some servers end every document with them. */
+  private async endWebDocuments(): Promise<void> {
+    const { page } = usePictureModule();
+    this.isNewLive = false;
+    if (page?.kind === 'course' && (isOwn(page.userId) || useRoomModule().isRoundTable)) return;
+    this.services.quorvoTim
+      .sendSysIm({ system_type: 0, system_action: 'cancelCourseware' })
+      .catch(publicClassIpc.logFailure);
+    await shopCommands.cancelWebCourseware().catch(publicClassIpc.logFailure);
   }
 }

@@ -182,6 +182,26 @@ test.each([
   expect(done).toEqual(expected);
 });
 
+test.each([
+  ['goes on to name him', 'u_other', 0],
+  ['names somebody newer', 'u_new', 1],
+])(
+  'a start ends the former presenter’s page until it works, if the record %s',
+  async (_what, holder, active) => {
+    let refusals = 1;
+    const answer: Answers[string] = () => {
+      if (refusals-- > 0) throw refusal(5, 'Not now');
+      use.active = 0;
+    };
+    open([me, other, teacher('u_new')], { page: 'u_other', answers: { [USE]: answer } });
+    presentation.beginLive();
+    await vi.advanceTimersByTimeAsync(0);
+    use.user_id = holder;
+    await vi.advanceTimersByTimeAsync(SETTLED_MS);
+    expect([refusals < 1, use.active]).toEqual([true, active]);
+  },
+);
+
 test('a guest whose link ends while the server answers shows nothing', async () => {
   const answer: Answers[string] = async ({ active, active_page }) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -288,7 +308,7 @@ test.each([
 
 test('who is overtaken by a colleague before the live learns by whom', async () => {
   const overtaken = vi.fn();
-  open([me], {
+  open([me, other], {
     answers: { [USE]: () => void (use = { active: 1, active_page: 1, user_id: 'u_other', username: 'Ben' }) },
   });
   presentation.on('overtaken', overtaken);

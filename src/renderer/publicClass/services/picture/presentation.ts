@@ -68,7 +68,8 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     }
     quorvoTim.on('kickSubStream', (request) => void this.giveWay(request));
     const picture = usePictureModule();
-    watch([() => picture.seen, () => useRoomModule().isRoundTable], ([, isRoundTable]) => {
+    const whatIsSeen = () => picture.seen && `${picture.seen.kind} ${picture.seen.userId}`;
+    watch([whatIsSeen, () => useRoomModule().isRoundTable], ([, isRoundTable]) => {
       const isKnown = useMulTeachersModule().isReadyOnlineList;
       if (isRoundTable && isKnown && !picture.wanted) this.follow();
     });
@@ -118,6 +119,10 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   turn(by: 1 | -1): void {
     this.turns.turn(by);
+  }
+
+  beginLive(): void {
+    this.pages.beginLive();
   }
 
   isInterrupting(): boolean {
@@ -236,8 +241,11 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   private async load(): Promise<void> {
     await this.pages.load();
-    if (this.isNew) this.goOn().catch(publicClassIpc.logFailure);
+    if (!this.isNew) return;
     this.isNew = false;
+    void this.goOn()
+      .catch(publicClassIpc.logFailure)
+      .then(() => this.pages.followAbandoned());
   }
 
   /** Restores the presentation of this teacher's last client after it broke off, once he is live. */

@@ -2,7 +2,7 @@ import { wait } from '@common/wait';
 import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
 import type { CoursewareInUse, WhiteboardUse } from '../../records';
-import { isOwn, ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import { isOwn, ownUserId, useMulTeachersModule, usePublicClassStore } from '../../store';
 import { coursewareCommands, liveCommands, thumbnailsOf } from '../api';
 
 const ARRIVAL_WAIT_MS = 1000;
@@ -55,13 +55,6 @@ export const roomService = {
     await coursewareCommands.remove(file_id);
     return look(() => this.getCourseware());
   },
-  /** Nobody shows the document any more. Outside a round table only its presenter ends that. */
-  async deActiveCourseware(): Promise<void> {
-    const { coursewareActive, useCourseIsMe } = usePublicClassStore();
-    if (!coursewareActive || !(useRoomModule().isRoundTable || useCourseIsMe)) return;
-    await coursewareCommands.setNoUse(coursewareActive.file_id);
-    await look(() => this.getCourseware());
-  },
 
   async getUsingWhiteboard(): Promise<WhiteboardUse> {
     const isNews = askWhiteboard();
@@ -70,29 +63,27 @@ export const roomService = {
     if (isNews()) useMulTeachersModule().setUsingWhiteboard(use);
     return use;
   },
-  async endUsingWhiteboard(): Promise<void> {
-    await coursewareCommands.updateWhiteboardUse({ active: 0, active_page: 0 });
-    await look(() => this.getUsingWhiteboard());
-  },
-  async deActiveUsingWhiteboard(): Promise<void> {
-    const { whiteboardActive, useBoardIsMe } = useMulTeachersModule();
-    if (!whiteboardActive || !(useRoomModule().isRoundTable || useBoardIsMe)) return;
-    await this.endUsingWhiteboard();
-  },
 
-  /** For the next presenter: a late request of the teacher who has left would end the new presentation. */
-  async endOthersWhiteboard(): Promise<void> {
-    const { active, activeUserId } = await this.getUsingWhiteboard();
-    const isOthers = active === 1 && !isOwn(activeUserId);
-    if (isOthers) await this.endUsingWhiteboard();
-  },
-
-  /** Ends what this teacher shows, and leaves alone what others show. */
-  async endOwnPages(): Promise<void> {
+  /** These teachers show neither documents nor the whiteboard any more; what others show is left alone. */
+  async endPages(isMeant: (userId: string) => boolean): Promise<void> {
+    const { coursewareListUsing } = usePublicClassStore();
+    const { active, activeUserId } = useMulTeachersModule().usingWhiteboard;
+    const files = coursewareListUsing.filter(({ active_user_id: id }) => id && isMeant(id));
+    const endFiles = async () => {
+      await Promise.all(files.map(({ file_id }) => coursewareCommands.setNoUse(file_id)));
+      await look(() => this.getCourseware());
+    };
+    const endWhiteboard = async () => {
+      await coursewareCommands.updateWhiteboardUse({ active: 0, active_page: 0 });
+      await look(() => this.getUsingWhiteboard());
+    };
     await Promise.all([
-      useMulTeachersModule().useBoardIsMe && this.deActiveUsingWhiteboard(),
-      usePublicClassStore().useCourseIsMe && this.deActiveCourseware(),
+      files.length > 0 && endFiles(),
+      active === 1 && isMeant(activeUserId) && endWhiteboard(),
     ]);
+  },
+  endOwnPages(): Promise<void> {
+    return this.endPages(isOwn);
   },
 
   /** Loads the members who are in the room and on stage. */

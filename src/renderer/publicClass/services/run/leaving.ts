@@ -95,8 +95,7 @@ export class LiveLeaving {
     if (isHolding) {
       // With the host everybody leaves the stage of a round table.
       const isForAll = useRoomModule().isRoundTable && isPresenting;
-      if (isForAll) requests.push(room.deActiveUsingWhiteboard(), room.deActiveCourseware());
-      else requests.push(room.endOwnPages());
+      requests.push(isForAll ? room.endPages(() => true) : room.endOwnPages());
     }
     if (isPresenting) requests.push(liveCommands.stopStreamMixin());
     requests.push(room.leaveRoom());

@@ -1,7 +1,6 @@
 import { steadyNow } from '@common/steady-time';
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { insist } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -15,7 +14,15 @@ import {
   useStatusBarModule,
 } from '../../store';
 import { shopCommands } from '../api';
-import type { AvService, ImService, LayoutService, RunEvents, RunService, StageService } from '../contract';
+import type {
+  AvService,
+  ImService,
+  LayoutService,
+  PresentationService,
+  RunEvents,
+  RunService,
+  StageService,
+} from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
 import { ownName } from '../room-options';
@@ -30,6 +37,7 @@ interface Neighbours {
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on' | 'once'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly layouts: Pick<LayoutService, 'begin' | 'insist'>;
+  readonly presentation: Pick<PresentationService, 'beginLive'>;
   readonly stage: Pick<StageService, 'quit' | 'refresh' | 'stepOff'>;
 }
 
@@ -89,24 +97,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       hadStartLive: { aliveId: room.roomInfo.alive_id, liveStartTime: Date.now() },
     });
     void this.presenter.tell(() => live.inClass && !this.isOut);
-    this.endOlderPages();
+    this.services.presentation.beginLive();
     this.coming = this.followPush().then((isKnown) => {
       this.coming = undefined;
       if (!isKnown) void this.presenter.readAnew();
     });
-  }
-
-  /** Nothing of an earlier run is shown any more, but what this teacher has opened for this one. */
-  private endOlderPages(): void {
-    const { room, quorvoTim } = this.services;
-    if (!usePublicClassStore().useCourseIsMe) {
-      shopCommands.cancelWebCourseware().catch(publicClassIpc.logFailure);
-      quorvoTim
-        .sendSysIm({ system_type: 0, system_action: 'cancelCourseware' })
-        .catch(publicClassIpc.logFailure);
-    }
-    if (!useRoomModule().isRoundTable)
-      insist(() => room.endOthersWhiteboard()).catch(publicClassIpc.logFailure);
   }
 
   /** False: the server has to be asked who presents. */

@@ -17,7 +17,7 @@ let done: string[];
 
 /** `userId` shows that page, counted from 0. */
 function show(index: number, activeUserId: string): void {
-  useMulTeachersModule().setOnlineUsers([teacher('board', { user_type: 1 })]);
+  useMulTeachersModule().setOnlineUsers([teacher(activeUserId), teacher('board', { user_type: 1 })]);
   const use = { active: 1, activePage: index + 1, activeUserId, activeUserName: 'Li' };
   useMulTeachersModule().setUsingWhiteboard(use);
 }
@@ -64,7 +64,7 @@ test('a page that a colleague shows while the teacher is asked stays', async () 
   expect(done).toEqual([]);
 });
 
-test('at most 20 pages, and none while courseware is shown', async () => {
+test('at most 20 pages, and none while somebody on stage shows courseware', async () => {
   await open(Array.from({ length: 20 }, (_, index) => `${index}#DEFAULT`)).add();
   expect([done, vi.mocked(toast.error).mock.calls]).toEqual([[], [['画板已达上限无法添加']]]);
   const { add } = open();
@@ -72,5 +72,8 @@ test('at most 20 pages, and none while courseware is shown', async () => {
   expect(done).toEqual(['add']);
   usePublicClassStore().coursewareListUsing = [{ file_id: 'm_1', active_user_id: 'u_other' }] as never;
   await add();
-  expect([done, vi.mocked(isConfirmed).mock.calls]).toEqual([['add'], []]);
+  expect(done).toEqual(['add', 'add']);
+  useMulTeachersModule().setOnlineUsers([teacher('u_other')]);
+  await add();
+  expect([done, vi.mocked(isConfirmed).mock.calls]).toEqual([['add', 'add'], []]);
 });

@@ -1,0 +1,71 @@
+import { afterEach, expect, test } from 'vitest';
+import { Chance } from '@foundation/testing/seeded';
+import type { Teacher } from './people';
+import { LIVES, loadLivePages, WholeLive } from './whole-live';
+
+const SETTLED_MS = 15_000;
+
+let live: WholeLive;
+let host: Teacher;
+let other: Teacher;
+
+/** The host is in the room with a colleague, and a document is open. Each question is answered by yes. */
+async function open(liveId: string): Promise<void> {
+  live = await WholeLive.open(await loadLivePages(), liveId, new Chance(1));
+  Object.assign(live.mood, { isHit: () => true, between: (least: number) => least });
+  [host, , other] = live.teachers as [Teacher, Teacher, Teacher];
+  for (const teacher of [host, other]) teacher.enter();
+  await live.time.pass(5000);
+  await host.page!.tools()!.openDocument();
+}
+afterEach(() => live.close());
+
+const start = ({ page }: Teacher) => page!.tools()!.live.press();
+
+/** What viewers get beside the cameras, and whose page the server takes for shown. */
+function shown(): string {
+  const { template, slides, board } = live.record.studio;
+  const document = slides.find(({ active_user_id }) => active_user_id);
+  const page = document
+    ? `document of ${document.active_user_id}`
+    : board.active && `board of ${board.user_id}`;
+  return [['camera', 'page', 'screen'][Number(template.append_stream ?? 0)], page].filter(Boolean).join(', ');
+}
+
+test.each<[string, (teacher: Teacher) => unknown]>([
+  ['document', ({ page }) => page!.tools()!.showDocument(1)],
+  ['board', ({ page }) => page!.services.presentation.showWhiteboard(0)],
+])('a %s that a guest shows before a round table begins stays', async (kind, show) => {
+  await open(LIVES.table);
+  await other.page!.services.stage.join();
+  await show(other);
+  await live.time.pass(SETTLED_MS);
+  start(host);
+  await live.time.pass(SETTLED_MS);
+  expect(shown()).toBe(`page, ${kind} of ${other.userId}`);
+});
+
+test('a document that is shown just after the start outlives whatever the start still ends', async () => {
+  await open(LIVES.presenter);
+  live.faultOf = (_name, path) =>
+    path.endsWith('cancel_courseware') ? { kind: 'late request', ms: 2500 } : undefined;
+  start(host);
+  await live.time.pass(1500);
+  void host.page!.tools()!.showDocument(1);
+  await live.time.pass(SETTLED_MS);
+  expect(shown()).toBe(`page, document of ${host.userId}`);
+});
+
+test('what the former presenter has shown ends with a take-over, although a request is lost', async () => {
+  await open(LIVES.presenter);
+  live.keepsDocuments = true;
+  start(host);
+  await live.time.pass(SETTLED_MS);
+  await host.page!.tools()!.showDocument(1);
+  let lost = 1;
+  live.faultOf = (_name, path) =>
+    path.endsWith('set_no_use') && lost-- > 0 ? { kind: 'lost request', ms: 0 } : undefined;
+  start(other);
+  await live.time.pass(SETTLED_MS);
+  expect(shown()).toBe('camera');
+});
