@@ -91,3 +91,10 @@ test('a colleague’s preview is in the way while he is on stage', async () => {
   await press(preview('u_wang'));
   expect(document.body.textContent).toContain('其他主讲人正在直播');
 });
+
+test('whoever has taken the live over reads so once, however often the others are told', async () => {
+  const success = vi.spyOn(toast, 'success');
+  await press();
+  for (let times = 0; times < 3; times += 1) run.emit('gotLive');
+  expect(success).toHaveBeenCalledExactlyOnceWith('您已经获得【 主播权 】');
+});

@@ -83,7 +83,8 @@ export function useLiveButton(stop: () => void) {
     services.run.on('confirmed', (byThisTeacher) => {
       if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));
     }),
-    services.run.on('gotLive', () => toast.success(t('l_gotRight'))),
+    // The others are told again when some of them may not have heard of it.
+    services.run.once('gotLive', () => toast.success(t('l_gotRight'))),
     services.run.on('lostPreview', (name) =>
       toast.warning(teacherNamed(name) + t('l_switchConfirm') + t('l_previewSuspend')),
     ),
