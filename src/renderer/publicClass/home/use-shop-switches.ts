@@ -1,4 +1,4 @@
-import { untilAnswered } from '@foundation/http';
+import { insist, untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
@@ -23,9 +23,12 @@ const soundQuality = (isPlain: boolean, isLow: boolean) => {
   return isLow ? AudioQuality.TRTCAudioQualitySpeech : AudioQuality.TRTCAudioQualityDefault;
 };
 
-/** Loads the shop's switches; when the server refuses, everything stays as usual. */
+type Answer = Record<(typeof SWITCHES)[number], boolean>;
+
+/** Loads the shop's switches. Until they come everything is as usual, and nothing waits for a second try. */
 export async function loadShopSwitches(): Promise<void> {
   const { services, ipc } = usePublicClass();
+  const { effects, run } = services;
   const room = useRoomModule();
   const beauty = useBeautyModule();
   const report = (api_msg: object) =>
@@ -35,11 +38,9 @@ export async function loadShopSwitches(): Promise<void> {
     });
   // Nothing that the teacher is told at the entry waits for the server, but for the question after a crash.
   beauty.adviceFinished = !LocalStore.getSingleData('isCrashPublicClass');
-  try {
-    const answer = await untilAnswered(
-      () => shopCommands.isInGrayList([...SWITCHES]),
-      () => !services.run.hasLeft,
-    );
+  const ask = () => shopCommands.isInGrayList([...SWITCHES]);
+
+  function apply(answer: Answer): void {
     report({ res: answer });
     const musicQuality = soundQuality(answer.client_close_3A, answer.client_use_lowAudioQuality);
     LocalStore.setData({ musicQuality });
@@ -49,12 +50,27 @@ export async function loadShopSwitches(): Promise<void> {
     room.clientUseHighDefinition = answer.client_use_highDefinition;
     room.isGrayBeauty = answer.is_gray_beauty;
     beauty.abvbUserConfig = answer.is_gray_beauty;
+  }
+
+  /** Effects that run by then stay. */
+  async function askAgain(): Promise<void> {
+    const isWanted = () => !run.isOut;
+    apply(await insist(() => untilAnswered(ask, isWanted)));
+    if (beauty.abvbUserConfig) await effects.followAccount();
+  }
+
+  let isLate = false;
+  try {
+    const answer = await ask();
+    apply(answer);
     if (answer.customBeauty) beauty.disabledAdvancedBeauty();
   } catch (error) {
     ipc.consoleLog(error, 'warn');
     report({ err: String(error) });
+    isLate = true;
   }
   // The plug-in doesn't know these processors.
   if (SystemInfo.isAppleSilicon()) beauty.disabledAdvancedBeauty();
-  if (!(await services.effects.start())) toast.warning(homeText('noBackground'));
+  if (!(await effects.start())) toast.warning(homeText('noBackground'));
+  if (isLate) await askAgain().catch(ipc.logFailure);
 }

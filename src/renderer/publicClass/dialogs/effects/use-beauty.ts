@@ -20,9 +20,11 @@ const PACE_MS = 150;
 export function useBeauty() {
   const { effects, sensorsLogService } = usePublicClass().services;
   const stored = readBeauty();
+  /** Opening the dialog is no choice that could outweigh the account's. */
+  const isUsual = !stored && !effects.account.isAwaited;
   const strengths = ref<Strengths>(stored ?? { ...USUAL_BEAUTY });
   const remembered = ref(readRemembered());
-  const isOn = ref(stored ? effects.isBeautyOn : true);
+  const isOn = ref(isUsual || effects.isBeautyOn);
   const group = ref(BEAUTY_GROUPS[0]!);
   const selected = ref(lastUsed());
 
@@ -35,7 +37,7 @@ export function useBeauty() {
     effects.setBeauty(isOn.value, { ...strengths.value });
   }
   const applySoon = limitRate(apply, PACE_MS);
-  if (!stored) apply();
+  if (isUsual) apply();
 
   const report = (button: string) => sensorsLogService.click(button, { cmm3: '高级美颜' });
 

@@ -1,11 +1,18 @@
 import { parsedJson } from '@common/parsed-json';
-import { untilAnswered } from '@foundation/http';
+import { insist, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
 import { liveCommands } from '../api';
-import { hasAccountPicture, readablePath, writeBackground } from './background-pictures';
+import {
+  ACCOUNT_KEY,
+  addBackground,
+  computerPictures,
+  hasAccountPicture,
+  readablePath,
+  writeBackground,
+} from './background-pictures';
 
 type Fields = Record<string, unknown>;
 
@@ -15,8 +22,9 @@ export interface AccountServices {
 
 const MOST_PICTURES = 10;
 const DOWNLOAD_MS = 15_000;
-/** The time of its upload; it names a file here. */
-const KEY = /^\d+$/;
+/** Its settings that are stored apart. */
+const BEAUTY = 'beauty';
+const BACKGROUND = 'background';
 
 /** A record, or its JSON text. */
 function recordOf(value: unknown): Fields | undefined {
@@ -28,6 +36,10 @@ function recordOf(value: unknown): Fields | undefined {
 export class AccountSettings {
   private readonly turns = new Turns();
   private readonly downloads = new Map<string, Promise<void>>();
+  /** What the teacher has changed since the entry outweighs an answer that comes late. */
+  private readonly changed = new Set<string>();
+  /** The server's settings are still to come. */
+  isAwaited = false;
 
   constructor(private readonly services: AccountServices) {}
 
@@ -39,32 +51,57 @@ export class AccountSettings {
     return this.isUsed && Object.keys(useBeautyModule().uploadBgMap).length >= MOST_PICTURES;
   }
 
-  /** Brings the server's settings to this computer; without an answer those of this computer count. */
+  /** Brings the server's settings to this computer; after a failure its own ones count until `catchUp`. */
   async load(): Promise<void> {
     if (!this.isUsed) return;
     try {
-      // An account without settings may have no record.
-      const { beauty_conf_info, background_info } = (await liveCommands.getUserClientConf()) ?? {};
-      const beautyConfig = recordOf(beauty_conf_info);
-      const background = recordOf(background_info) ?? {};
-      this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
-      const virtualBgState = String(background.use_background ?? '');
-      LocalStore.setData({ virtualBgState, isUseBeauty: Boolean(beautyConfig) });
-      if (beautyConfig) LocalStore.setData({ beautyConfig });
+      await this.read();
     } catch (error) {
       publicClassIpc.consoleLog(error, 'warn');
-      useBeautyModule().abvbUserConfig = false;
+      this.isAwaited = true;
     }
+  }
+
+  /** Resolves once the server's settings are here, and those that were changed meanwhile are there. */
+  async catchUp(): Promise<void> {
+    await insist(() => untilAnswered(() => this.read()));
+    this.isAwaited = false;
+    if (this.changed.has(BEAUTY)) this.keepBeauty(LocalStore.getSingleData('isUseBeauty') === true);
+    if (!this.changed.has(BACKGROUND)) return;
+    const isHereAlone = computerPictures().some(({ key }) => key === this.background);
+    if (isHereAlone) await this.adoptPicture();
+    else this.keepBackground(this.background);
+  }
+
+  private async read(): Promise<void> {
+    // An account without settings may have no record.
+    const { beauty_conf_info, background_info } = (await liveCommands.getUserClientConf()) ?? {};
+    const beautyConfig = recordOf(beauty_conf_info);
+    const background = recordOf(background_info) ?? {};
+    this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
+    if (!this.changed.has(BACKGROUND)) {
+      LocalStore.setData({ virtualBgState: String(background.use_background ?? '') });
+    }
+    if (this.changed.has(BEAUTY)) return;
+    LocalStore.setData({ isUseBeauty: Boolean(beautyConfig) });
+    if (beautyConfig) LocalStore.setData({ beautyConfig });
+  }
+
+  private get background(): string {
+    return LocalStore.getSingleData('virtualBgState') ?? '';
   }
 
   private listPictures(list: unknown[]): void {
     const files = list
       .map((entry) => recordOf(entry) ?? {})
       .map(({ upload_time, img_url }) => ({ name: String(upload_time), path: String(img_url) }))
-      .filter(({ name }) => KEY.test(name));
-    useBeautyModule().uploadBgMap = Object.fromEntries(
-      files.map((file) => [file.name, { ...file, localPath: null }]),
-    );
+      .filter(({ name }) => ACCOUNT_KEY.test(name) && !this.changed.has(name));
+    const beauty = useBeautyModule();
+    const added = Object.entries(beauty.uploadBgMap).filter(([name]) => this.changed.has(name));
+    beauty.uploadBgMap = Object.fromEntries([
+      ...files.map((file) => [file.name, { ...file, localPath: null }]),
+      ...added,
+    ]);
     for (const { name } of files) if (!hasAccountPicture(name)) void this.download(name);
   }
 
@@ -97,6 +134,7 @@ export class AccountSettings {
 
   /** Of several changes about the same thing only the latest has to arrive. */
   private tell(about: string, send: () => Promise<unknown>): void {
+    this.changed.add(about);
     if (!this.isUsed) return;
     this.turns.take(about, (isLatest) => untilAnswered(send, isLatest)).catch(publicClassIpc.logFailure);
   }
@@ -108,30 +146,40 @@ export class AccountSettings {
 
   keepBeauty(isOn: boolean): void {
     const beauty_conf_info = JSON.stringify(LocalStore.getSingleData('beautyConfig'));
-    this.tell('beauty', () =>
+    this.tell(BEAUTY, () =>
       isOn ? liveCommands.saveUserClientConf({ beauty_conf_info }) : liveCommands.clearUserClientConf(1),
     );
   }
 
   keepBackground(use_background: string): void {
-    this.tellBackground('background', { use_background });
+    this.tellBackground(BACKGROUND, { use_background });
+  }
+
+  /** The chosen picture joins those of the account. */
+  private async adoptPicture(): Promise<void> {
+    const path = await readablePath(this.background);
+    if (!path) return;
+    const file = await (await fetch(window.shell.fileUrl(path))).blob();
+    const virtualBgState = await addBackground(file);
+    LocalStore.setData({ virtualBgState });
+    await this.addPicture(virtualBgState, new File([file], `${virtualBgState}.png`));
   }
 
   /** Rejects when the picture stays on this computer alone. */
   async addPicture(key: string, file: File): Promise<void> {
     if (!this.isUsed) return;
+    this.changed.add(key);
     const url = await this.services.uploads.store(file);
     const entry = useBeautyModule().uploadBgMap[key];
     // Removed during its upload: it must not come back.
     if (!entry) return;
     entry.path = url;
-    const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
     const file_size = file.size / 1024;
+    const use_background = this.background;
     this.tellBackground(key, { url, file_size, upload_time: key, use_background, module: 0 });
   }
 
   removePicture(key: string): void {
-    const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
-    this.tellBackground(key, { upload_time: key, use_background, module: 1 });
+    this.tellBackground(key, { upload_time: key, use_background: this.background, module: 1 });
   }
 }

@@ -10,6 +10,8 @@ interface BackgroundPicture {
   isLost?: boolean;
 }
 
+/** The time of its upload; it names a file here. */
+export const ACCOUNT_KEY = /^\d+$/;
 const KINDS = ['jpeg', 'jpg', 'png'];
 const USUAL_COUNT = 7;
 /** Nobody sees more of it behind a person. */
@@ -27,13 +29,13 @@ function usualPictures(): BackgroundPicture[] {
 const accountPath = (key: string) => `${publicClassIpc.request('customVirtualPath')}${key}_upload.png`;
 export const hasAccountPicture = (key: string) => publicClassIpc.request('fileExistsSync', accountPath(key));
 
-function ownPictures(): BackgroundPicture[] {
-  const { abvbUserConfig, uploadBgMap } = useBeautyModule();
-  if (abvbUserConfig) {
-    return Object.keys(uploadBgMap).map((key) => {
-      return { key, path: accountPath(key), isOwn: true, isLost: !hasAccountPicture(key) };
-    });
-  }
+const accountPictures = (): BackgroundPicture[] =>
+  Object.keys(useBeautyModule().uploadBgMap).map((key) => {
+    return { key, path: accountPath(key), isOwn: true, isLost: !hasAccountPicture(key) };
+  });
+
+/** Those that no account keeps. */
+export function computerPictures(): BackgroundPicture[] {
   const folder = publicClassIpc.request('getStaticImg', '', 2);
   if (typeof folder === 'string') return [];
   return folder.files
@@ -43,16 +45,25 @@ function ownPictures(): BackgroundPicture[] {
 }
 
 /** The program's own first. */
-export const backgroundPictures = (): BackgroundPicture[] => [...usualPictures(), ...ownPictures()];
+export const backgroundPictures = (): BackgroundPicture[] => [
+  ...usualPictures(),
+  ...(useBeautyModule().abvbUserConfig ? accountPictures() : computerPictures()),
+];
+
+/** On this computer, whether or not it is known already that the account keeps the pictures. */
+function pathOf(key: string): string | undefined {
+  if (ACCOUNT_KEY.test(key)) return hasAccountPicture(key) ? accountPath(key) : undefined;
+  return [...usualPictures(), ...computerPictures()].find((one) => one.key === key)?.path;
+}
 
 /** Where the file of a picture is; undefined when it isn't there, or holds no picture. */
 export async function readablePath(key: string): Promise<string | undefined> {
-  const picture = backgroundPictures().find((one) => one.key === key);
-  if (!picture || picture.isLost) return undefined;
+  const path = pathOf(key);
+  if (!path) return undefined;
   try {
-    const file = await fetch(window.shell.fileUrl(picture.path));
+    const file = await fetch(window.shell.fileUrl(path));
     (await createImageBitmap(await file.blob())).close();
-    return picture.path;
+    return path;
   } catch {
     return undefined;
   }

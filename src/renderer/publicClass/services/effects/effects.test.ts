@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi, type Mock } from 'vitest';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import type { AvEngine } from '@platform/av-engine';
 import { publicClassIpc } from '../../bridge';
@@ -11,6 +12,7 @@ import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import { LiveEffects } from './live-effects';
 
+const SILENT = new HttpFailure({ url: '', msg: '', code: FailureCodes.NO_ANSWER });
 const FILTER = 'beauty.param.lutquorvolangman.png';
 let picture: Record<string, unknown>;
 let tellPlugin: (id: string, code: number, message: string) => void;
@@ -196,4 +198,25 @@ test('settings of the account take the place of this computer’s, unless the se
   getUserClientConf.mockRejectedValueOnce(new Error('down'));
   await createEffects().start();
   expect(picture).toMatchObject({ 'segmentation.bg_img_path': '/b/17_upload.png' });
+});
+
+test('settings of the account that come late change what the teacher has not chosen since', async () => {
+  vi.useFakeTimers();
+  useBeautyModule().abvbUserConfig = true;
+  LocalStore.setData({ virtualBgState: '17_upload.png' });
+  getUserClientConf
+    .mockRejectedValueOnce(SILENT)
+    .mockRejectedValueOnce(SILENT)
+    .mockResolvedValue({
+      beauty_conf_info: '{"SKIN_BEAUTY":{"beauty.param.face_tone":{"data":30}}}',
+      background_info: { use_background: '', file_list: [{ upload_time: '18', img_url: 'x' }] },
+    });
+  const effects = createEffects();
+  expect([await effects.start(), picture['segmentation.bg_img_path']]).toEqual([true, '/b/17_upload.png']);
+  await effects.setBackground('falsification');
+  expect(saveUserClientConf).toHaveBeenCalledWith({ background_info: '{"use_background":"falsification"}' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(picture).toMatchObject({ 'segmentation.virtualbackground': true, 'beauty.param.face_tone': 30 });
+  expect([effects.background, Object.keys(useBeautyModule().uploadBgMap)]).toEqual(['falsification', ['18']]);
+  vi.useRealTimers();
 });

@@ -5,6 +5,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import type { AvEngine, EnginePlugin } from '@platform/av-engine';
 import { BeautyStyle } from '@platform/av-engine/constants';
+import { publicClassIpc } from '../../bridge';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 import type { EffectsEvents, Notices } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
@@ -59,10 +60,25 @@ export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
     await this.account.load();
     beauty.beautyFinishInit = true;
     if (this.isBeautyOn) this.apply(parametersOf(readBeauty() ?? {}));
-    if ((await this.showBackground(this.background)) !== 'lost') return true;
+    const isLost = (await this.showBackground(this.background)) === 'lost';
     // The account keeps its choice: another time, or on another computer, the picture may be there.
-    LocalStore.setData({ virtualBgState: '' });
-    return false;
+    if (isLost) LocalStore.setData({ virtualBgState: '' });
+    if (this.account.isAwaited) void this.followAccount();
+    return !isLost;
+  }
+
+  /** The account's settings come late. What the teacher has chosen since stays. */
+  async followAccount(): Promise<void> {
+    if (!this.plugin) return;
+    const before = this.background;
+    try {
+      await this.account.catchUp();
+    } catch (error) {
+      return publicClassIpc.logFailure(error);
+    }
+    this.apply(parametersOf(this.isBeautyOn ? (readBeauty() ?? {}) : {}));
+    if ((await this.showBackground(this.background)) === 'lost')
+      LocalStore.setData({ virtualBgState: before });
   }
 
   private load(): void {
