@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { insist, untilAnswered } from '@foundation/http';
+import { carryOut, insist, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { limitRate } from '@foundation/utilities/rate-limits';
@@ -147,8 +147,18 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   }
 
   async order(userIds: string[]): Promise<void> {
+    /** Members may have come or gone meanwhile. */
+    const isDone = async () => {
+      await this.services.room.refreshOnlineUsers();
+      const now = useMulTeachersModule().getOnStageUserIds;
+      const [found, wanted] = [
+        now.filter((id) => userIds.includes(id)),
+        userIds.filter((id) => now.includes(id)),
+      ];
+      return found.join() === wanted.join() || undefined;
+    };
     try {
-      await liveCommands.updateSort(userIds);
+      await carryOut<unknown>(() => liveCommands.updateSort(userIds), isDone);
       publicClassReport({ content: '修改摄像头排序' });
     } catch (error) {
       this.emit('failed', 'sort', error);

@@ -125,6 +125,24 @@ test('a teacher whose live ends while he comes on stage leaves it again, and sta
   expect(asked('v2/join_live')).toBe(1);
 });
 
+test.each([
+  ['have moved', true],
+  ['stand as before', false],
+])('the order of the pictures when its answer is lost, though they %s', async (_what, isDone) => {
+  const places = new Map([HOST, GUEST].map((id, sort) => [id, sort]));
+  await open(HOST, {
+    [`${LIVE}online_teacher_list`]: () => [HOST, GUEST].map((id) => teacher(id, { sort: places.get(id)! })),
+    [`${LIVE}update_sort`]() {
+      if (isDone) places.set(HOST, 2);
+      throw SILENCE;
+    },
+  });
+  const failed = vi.fn();
+  stage.on('failed', failed);
+  await stage.order([GUEST, HOST]);
+  expect(failed).toHaveBeenCalledTimes(isDone ? 0 : 1);
+});
+
 test('nobody is brought onto the stage who has not asked', async () => {
   await open(GUEST);
   hear('agreeOthersJoinLive', HOST);
