@@ -44,7 +44,6 @@ export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
 export { toast, setToastRelay } from './toast/toast';
 export type { Toast, ToastOptions } from './toast/notice';
-export { useCoveredByToast, useRoomForToast, useWidthBesideToast } from './toast/toast-places';
 export { default as ToastPlace } from './toast/ToastPlace.vue';
 export { answerOf } from './overlays/answer-of';
 export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';

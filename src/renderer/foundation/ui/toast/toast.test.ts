@@ -8,7 +8,7 @@ import { toastPlaces } from './toast-places';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(async () => {
   setToastRelay(undefined);
-  toastPlaces.value = 0;
+  toastPlaces.value = [];
   toast.closeAll();
   await nextTick();
   vi.runAllTimers();
@@ -51,7 +51,7 @@ test('the pointer over a toast keeps it open', () => {
 });
 
 test('what must be seen waits for a user who is at another window', async () => {
-  toastPlaces.value = 1;
+  toastPlaces.value = [document.body.appendChild(document.createElement('header'))];
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
   const notice = toast.success('on stage', { untilSeen: true });
   await nextTick();
@@ -83,7 +83,7 @@ test('all toasts stand in one stack and close newest first', async () => {
 });
 
 test('in a top bar toasts take turns, and a dialog covers what waits for an answer', async () => {
-  toastPlaces.value = 1;
+  toastPlaces.value = [document.body.appendChild(document.createElement('header'))];
   const shown = async (afterMs = 0) => {
     await nextTick();
     vi.advanceTimersByTime(afterMs);
@@ -108,7 +108,7 @@ test('in a top bar toasts take turns, and a dialog covers what waits for an answ
 });
 
 test('in a top bar work that is done behind other toasts is still told, whatever the clock says', async () => {
-  toastPlaces.value = 1;
+  toastPlaces.value = [document.body.appendChild(document.createElement('header'))];
   const work = toast({ message: 'saving', progress: 10 });
   const unread = toast.error('no sound');
   await nextTick();

@@ -1,4 +1,4 @@
-import { computed, watch, type Ref } from 'vue';
+import { computed, watch } from 'vue';
 import type { Toast } from './notice';
 
 /**
@@ -11,9 +11,9 @@ const READ_MS = { success: 400, info: 400, warning: 1500, error: 1500 };
  * Where there is room for one toast they take turns: the newest first, but what waits for an answer after those that
  * go by themselves. The others' time stands still, so none ends unseen.
  */
-export function useTurns(toasts: () => readonly Toast[], isForOne: Ref<boolean>) {
+export function useTurns(toasts: () => readonly Toast[], isForOne: () => boolean) {
   const front = computed(() => toasts().findLast((toast) => toast.goesByItself) ?? toasts().at(-1));
-  const shown = computed(() => (isForOne.value && front.value ? [front.value] : toasts()));
+  const shown = computed(() => (isForOne() && front.value ? [front.value] : toasts()));
   const others = computed(() => toasts().filter((toast) => !shown.value.includes(toast)));
 
   let since = 0;
