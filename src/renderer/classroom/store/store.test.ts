@@ -167,6 +167,18 @@ test('an order of this moment counts more than a list that the server made witho
   expect(seen()).toEqual([['s1'], 0]);
 });
 
+test('an administrator takes a student off the podium, not the orders that the server will know in a moment', () => {
+  const operate = useOperateAuthModule();
+  const stored = () => list([member('s1', { on_platform: 0 }), member('s2', { is_forbid_board: 0 })]);
+  operate.initUserList(stored());
+  operate.addOnPlatformId('s1');
+  operate.syncStateNewAction({ userId: 's2', stateType: 'is_forbid_board', flag: 1 });
+  vi.advanceTimersByTime(100);
+  operate.initFinalUserList(stored(), Date.now() + 1);
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+  expect(useUsersModule().users).toMatchObject({ s1: { on_platform: 0 }, s2: { is_forbid_board: 1 } });
+});
+
 test('videos stand freely on the board until one joins the grid', () => {
   enter('s1', 's2', 's3');
   const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();

@@ -1,5 +1,6 @@
 import type { MemberRecord } from '@common/records';
-import { isAssistantMember, type MemberChange } from '../members';
+import { FIELDS_SET_BY_PODIUM } from '../../constants';
+import { findMember, isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
 import { useUsersModule } from '../shared/users';
@@ -11,6 +12,9 @@ import {
   wasChangedLately,
 } from './recent-changes';
 import { readUserList, type UserListAnswer } from './user-list';
+
+/** What changes with a place on the podium. */
+const PLACE_FIELDS = [...FIELDS_SET_BY_PODIUM, 'platform_order', 'on_board_mode'];
 
 type StateChange = { type?: 'all' | (string & {}); userId?: string } & MemberChange;
 
@@ -64,9 +68,16 @@ export const memberActions = {
     return !answer.isDoubtful;
   },
 
-  /** Asked for when the server has changed rights or places by itself. */
+  /**
+   * Asked for when the server has moved members by itself. Of all others the room may have heard something that the
+   * server does not know yet.
+   */
   initFinalUserList(answer: UserListAnswer, askedAt: number): boolean {
-    forgetChangesBefore(askedAt);
+    const { users } = useUsersModule();
+    for (const [userId, { on_platform }] of Object.entries(answer.user_data)) {
+      const isMoved = Boolean(on_platform) !== Boolean(findMember(users, userId)?.on_platform);
+      if (isMoved) forgetChangesBefore(askedAt, userId, PLACE_FIELDS);
+    }
     return memberActions.initUserList(answer);
   },
 

@@ -38,9 +38,11 @@ export function forgetChanges(userId: string): void {
   ownChanges().set(keyOf(userId, FORGOTTEN), steadyNow());
 }
 
-/** Forgets the changes of all members before this time. */
-export function forgetChangesBefore(time: number): void {
-  for (const [key, changedAt] of ownChanges()) if (changedAt < time) ownChanges().delete(key);
+/** Forgets what became of these fields before this time. */
+export function forgetChangesBefore(time: number, userId: string, fields: readonly string[]): void {
+  for (const key of fields.map((field) => keyOf(userId, field))) {
+    if (ownChanges().get(key)! < time) ownChanges().delete(key);
+  }
 }
 
 /** Came or left a moment ago: a list that was asked for before says otherwise. */
