@@ -272,6 +272,20 @@ test("an order about the videos that reaches nobody doesn't undo a colleague's",
   expect(isHidden.mock.calls).toEqual([[true]]);
 });
 
+test('of two orders about the videos the room hears the later one, however slow the first request is', async () => {
+  const controller = createController();
+  const isHidden = vi.fn();
+  controller.on('hideVideoArea', isHidden);
+  const begun: ((value: void) => void)[] = [];
+  commands.setVideoPlace.mockImplementationOnce(() => new Promise((end) => void begun.push(end)));
+  const orders = [controller.hideVideoArea(true), controller.hideVideoArea(false)];
+  await Promise.resolve();
+  begun[0]!();
+  expect(await Promise.all(orders)).toEqual([true, true]);
+  expect(commands.setVideoPlace.mock.calls).toEqual([[1], [0]]);
+  expect(isHidden.mock.calls).toEqual([[false]]);
+});
+
 test('the podium has its places also while the server does not tell them', () => {
   createController();
   expect(useRootStore().platformNum).toBe(6);

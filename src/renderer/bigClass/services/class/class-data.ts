@@ -9,6 +9,7 @@ import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
 import { untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
+import { Turns } from '@foundation/utilities/turns';
 import type { ActionLogService } from '../action-log-service';
 import { classCommands, type ClassTimes, type OperationObject } from '../class-commands';
 import type { GroupService } from '../group/group-service';
@@ -53,6 +54,7 @@ export class ClassData<
   /** Milliseconds that the server's clock is ahead of this computer's. */
   private serverAhead = -Infinity;
   private readonly beginHiding = latestOnly();
+  private readonly turns = new Turns();
 
   constructor(protected readonly services: ClassServices) {
     super();
@@ -115,11 +117,18 @@ export class ClassData<
   /** True once it is stored and everybody was told, or once a newer order has taken its place. */
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
     const isLatest = this.beginHiding();
+    // The server ends with the latest of several presses.
+    const isDone = await this.turns.take('videos', () => this.orderVideos(isHidden, isLatest));
+    return isDone ?? true;
+  }
+
+  private async orderVideos(isHidden: boolean, isLatest: () => boolean): Promise<boolean> {
     const store = (isStored: boolean) =>
       untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
     const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
     try {
       await store(isHidden);
+      if (!isLatest()) return true;
       const { quorvoMsg } = this.services;
       if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
       // A newer order decides.
