@@ -3,8 +3,8 @@ import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useClassroom } from '../../page';
+import { ownLeadOf } from '../../sharing/own-lead';
 import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
 import { toolRestorer } from './restore-tool';
 import { useAnswerRestore } from './use-answer-restore';
@@ -27,6 +27,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
+  const ownLead = ownLeadOf(services);
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
   const restoreTool = toolRestorer(quorvoMsg);
@@ -48,20 +49,6 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     },
   });
 
-  /** The share that this client leads began after its last break: the others still follow it. */
-  let isLeadNew = false;
-  let isInRoom = false;
-  endWithScope(
-    quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => {
-      if (data.action === 'launch') isLeadNew = true;
-    }),
-    // Each failed try to come back says once more that it is out.
-    quorvoMsg.on('txim-init', (isIn) => {
-      if (isInRoom && !isIn) isLeadNew = false;
-      isInRoom = isIn;
-    }),
-  );
-
   const restoreSharing = useEntryQuestion({
     ask: () => ToolService.getMultiScreenShareDetail(),
     changedBy: [Kinds.SCREEN_SHARE_MSG],
@@ -69,7 +56,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       const share = useScreenShareModule();
       const isOwn = share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
       // Its record may still be on the way.
-      if (isOwn && isLeadNew) return;
+      if (isOwn && ownLead.isFollowed) return;
       const stored = toMultiShare(answer);
       // The user's agreement from before the break may belong to another share.
       if (isReturn) share.commit('setFirstConfirm', null);

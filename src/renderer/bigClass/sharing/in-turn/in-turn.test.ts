@@ -104,6 +104,19 @@ test("a lost record of the turn does not take back the student's answer, nor his
   expect(studentsStore).toHaveBeenCalledOnce();
 });
 
+test('a leader whom the others have left stores his share over no newer one', async () => {
+  const { services } = enter('t', 0);
+  const store = services.ToolService.setMultiScreenShareDetail;
+  store.mockRejectedValue(silence);
+  services.quorvoMsg.emit('txim-init', true);
+  room.isHeard({ action: 'launch', content: { controllerId: 't' } });
+  await flush();
+  services.quorvoMsg.emit('txim-init', false);
+  store.mockClear();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(store).not.toHaveBeenCalled();
+});
+
 test('only the student whose turn it is can answer', () => {
   enter('s2', 1);
   const share = useScreenShareModule();

@@ -15,6 +15,7 @@ import { useClassroom } from '../../page';
 import type { StoredSharing } from '../../services/tool-service';
 import { sourceKindOf, type ShareContent } from '../share-messages';
 import { sharingText } from '../texts';
+import { ownLeadOf } from '../own-lead';
 import type { TurnParts, useOwnTurn } from '../own-screen/use-own-turn';
 import type { ShareSelection } from './use-share-selection';
 
@@ -37,16 +38,17 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
   const self = usePersonalInfoModule();
   const leads = () => share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
 
+  const ownLead = ownLeadOf(services);
   let unsaved: Partial<StoredSharing> = {};
 
   /**
    * Stores the share's state for members who enter later: in the order of the changes, and again until it has
-   * arrived.
+   * arrived, or the others have left the share.
    */
   function record(fields: Partial<StoredSharing>): void {
     const changes = { ...unsaved, ...fields };
     unsaved = changes;
-    const isWanted = () => unsaved === changes;
+    const isWanted = () => unsaved === changes && (!leads() || ownLead.isFollowed);
     void turnsOf(services).take(SHARE_RECORD, async () => {
       const isStored =
         isWanted() && (await keepStored(() => ToolService.setMultiScreenShareDetail(changes), { isWanted }));

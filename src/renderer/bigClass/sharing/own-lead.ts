@@ -1,0 +1,27 @@
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { onePerClass } from '../one-per-class';
+import type { ServicesRoot } from '../services/services-root';
+
+/**
+ * The others leave a share whose leader loses the room, so after a break he can only end it. One that has begun since
+ * then, or gone on to the next screen, is followed, whether or not the server knows of it yet.
+ */
+class OwnLead {
+  isFollowed = false;
+  private isInRoom = false;
+
+  constructor({ quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>) {
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => {
+      if (data.action === 'launch' || data.action === 'switch') this.isFollowed = true;
+    });
+    // Each failed try to come back says once more that this client is out.
+    quorvoMsg.on('txim-init', (isIn) => {
+      if (this.isInRoom && !isIn) this.isFollowed = false;
+      this.isInRoom = isIn;
+    });
+  }
+}
+
+export const ownLeadOf = onePerClass(
+  (services: Pick<ServicesRoot, 'quorvoMsg' | 'courseManage'>) => new OwnLead(services),
+);
