@@ -87,6 +87,21 @@ test('the focus goes into the dialog and back', async () => {
   expect(document.activeElement).toBe(opener);
 });
 
+test('where the focus was nowhere, or its element has gone, the main part of the page gets it', async () => {
+  document.body.innerHTML = '<button></button><main tabindex="-1"></main>';
+  const opener = document.querySelector('button')!;
+  for (const before of [document.body, opener]) {
+    before.focus();
+    const closed = confirm();
+    await nextTick();
+    if (before === opener) opener.remove();
+    press('确定');
+    await closed;
+    expect(document.activeElement?.tagName).toBe('MAIN');
+    (document.activeElement as HTMLElement).blur();
+  }
+});
+
 test('a question that is withdrawn from below another leaves it the focus, and later the opener gets it', async () => {
   const opener = document.body.appendChild(document.createElement('button'));
   opener.focus();

@@ -15,6 +15,13 @@ export function focusedElement(): Element | null {
   return element;
 }
 
+/** Where the element has gone, the page's main part takes the focus: from nowhere Tab would begin at the page's start. */
+export function returnFocus(before: Element | null): void {
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (before !== document.body && before === focusedElement()) return;
+  document.querySelector<HTMLElement>('main[tabindex]')?.focus({ preventScroll: true });
+}
+
 export const takesText = (element: Element | null): boolean =>
   Boolean(element?.matches('input, textarea, [contenteditable="true"]'));
 

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, ref, watch, type Ref } from 'vue';
 import { debounceFn } from '../../utilities/rate-limits';
 import { zIndexOf, type GlobalLayer } from '../layers';
-import { focusedElement, reachableIn, takesText } from './focus';
+import { focusedElement, reachableIn, returnFocus, takesText } from './focus';
 
 interface OpenDialog {
   box: HTMLElement;
@@ -83,7 +83,7 @@ export function useModalFocus(
     // The dialog above keeps the focus. It was opened from this one, where nothing can take it back.
     const above = open[place];
     if (above) above.before = before;
-    else if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    else returnFocus(before);
   }
 
   watch(

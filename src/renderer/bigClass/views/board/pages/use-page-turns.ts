@@ -21,7 +21,8 @@ const changesBoard = (value: BoardRecord['value']): boolean =>
  * need the arrows themselves.
  */
 const leavesArrows = (focused: Element | null): boolean =>
-  focused === document.body || Boolean(focused?.matches('#live-body button:not([role]), .tool-window'));
+  focused === document.body ||
+  Boolean(focused?.matches('#live-room, #live-body button:not([role]), .tool-window'));
 
 /** Turning pages, and how far: students get as far as the teaching side has been. */
 export function usePageTurns(list: PageList, isLocked: () => boolean) {
