@@ -1,16 +1,13 @@
-import { until } from '@vueuse/core';
-import { computed, nextTick, onScopeDispose, ref } from 'vue';
+import { computed, onScopeDispose, ref } from 'vue';
 import { OpenWindowFrom, subWindowIpc as ipc } from '@classroom/bridge';
-import { usePersonalInfoModule, useRootStore, useScreenShareModule, type StoreCopy } from '@classroom/store';
-import { SystemInfo } from '@foundation/settings';
+import { usePersonalInfoModule, useScreenShareModule, type StoreCopy } from '@classroom/store';
 import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
-import { shareWindowText } from '../texts';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
+import { useChoice } from './use-choice';
 import { useSourceList } from './use-source-list';
+import { STATUS_BAR, useStatusBar } from './use-status-bar';
 
 const SELF = 'bigClassScreenShareWindowSelect';
-const STATUS_BAR = 'bigClassScreenShareStatusBar';
-const STATUS_BAR_PATIENCE_MS = 5000;
 /** Cleared first, so that the next opening doesn't flash the old list. */
 const HIDE_MS = 100;
 
@@ -23,23 +20,18 @@ interface Opening {
 
 /** Lets the user choose a screen or a window. The class checks the choice and closes this window. */
 export function useWindowSelect(copy: StoreCopy) {
-  const root = useRootStore();
   const self = usePersonalInfoModule();
   const share = useScreenShareModule();
 
   const from = ref<OpenWindowFrom>();
   const mode = ref('single');
   const isClosing = ref(false);
-  /** Until the status bar has reported itself a share could not be ended. */
-  const hasStatusBar = ref(false);
-  const isConfirming = ref(false);
-  let isSoundShared = !SystemInfo.isMac();
 
   const list = useSourceList({ mode, from, onFailed: () => closeWindow() });
   const { selectedId, lastId, isLoading, selectDesktop, getScreenList } = list;
+  const statusBar = useStatusBar();
+  const { choice, isConfirming, confirm, forget, tellGone } = useChoice({ copy, list, statusBar, isClosing });
   const isInvitation = computed(() => mode.value === 'multi' && from.value !== OpenWindowFrom.statusBar);
-
-  /* Opening and closing. */
 
   let isShown = false;
 
@@ -57,8 +49,7 @@ export function useWindowSelect(copy: StoreCopy) {
     }
     clearTimeout(hiding);
     getScreenList();
-    if (!root.getSubWinCreated.includes(STATUS_BAR)) ipc.createWindow(STATUS_BAR);
-    else if (!hasStatusBar.value) ipc.sendToTargetWindow(STATUS_BAR, 'on-refresh');
+    statusBar.call();
   }
 
   let hiding: ReturnType<typeof setTimeout> | undefined;
@@ -77,49 +68,8 @@ export function useWindowSelect(copy: StoreCopy) {
     }, HIDE_MS);
   }
 
-  /* The choice. */
-
-  const choice = () => ({
-    selectScreenId: selectedId.value,
-    isShareSound: isSoundShared,
-    tabType: list.isWindow(selectedId.value) ? 'window' : 'screen',
-  });
-
-  async function confirm(): Promise<void> {
-    if (isLoading.value || isConfirming.value) return;
-    isConfirming.value = true;
-    // The status bar is created when this window opens, and takes longer on a slow machine.
-    await until(() => hasStatusBar.value || isClosing.value).toBe(true, { timeout: STATUS_BAR_PATIENCE_MS });
-    isConfirming.value = false;
-    if (isClosing.value) return;
-    if (!hasStatusBar.value) {
-      ipc.consoleLog('Screen share: the status bar has not reported itself');
-      toast.error(shareWindowText('notReady'));
-      return;
-    }
-    await nextTick();
-    ipc.notifyBigClassRenderer('confirm-share', choice());
-    lastId.value = selectedId.value;
-  }
-
-  async function tellGone(): Promise<void> {
-    const isKnown = await isConfirmed({
-      title: t('c_tips'),
-      message: t('c_shareWinClosed'),
-      confirmText: t('sure'),
-      cancelText: '',
-      buttonRightDown: true,
-      isShadowClose: false,
-      width: 480,
-    });
-    if (!isKnown) return;
-    lastId.value = '';
-    selectDesktop();
-    getScreenList();
-  }
-
   const close = () => closeWindow();
-  const stops = [
+  endWithScope(
     ipc.registerIpcEvent('window-select-show', open),
     ipc.registerIpcEvent('get-screen-list', (sources) => {
       if (list.showSources(sources)) isClosing.value = false;
@@ -129,22 +79,14 @@ export function useWindowSelect(copy: StoreCopy) {
     ipc.registerIpcEvent('quit-screen-share', () => isInvitation.value || close()),
     ipc.registerIpcEvent('passive-exit', close),
     ipc.registerIpcEvent('abnormal-situation', () => void tellGone()),
-    ipc.registerIpcEvent('screen-share-status-bar-initialized', () => void (hasStatusBar.value = true)),
     ipc.registerIpcEvent('shared-app-hidden', selectDesktop),
-    ipc.registerIpcEvent('shared-app-closed', () => {
-      lastId.value = '';
-      selectDesktop();
-    }),
+    ipc.registerIpcEvent('shared-app-closed', forget),
     // The system's own close button.
     ipc.registerIpcEvent('closeRequest', () => closeWindow(isInvitation.value)),
-  ];
-  void copy.ready.then(() => {
-    isSoundShared = share.getIsShareSound || isSoundShared;
-    // The class answers with what this window is to be opened for.
-    ipc.notifyBigClassRenderer('window-select-show');
-  });
+  );
+  // The class answers with what this window is to be opened for.
+  void copy.ready.then(() => ipc.notifyBigClassRenderer('window-select-show'));
   onScopeDispose(() => {
-    stops.forEach((stop) => stop());
     copy.stop();
     clearTimeout(hiding);
   });
