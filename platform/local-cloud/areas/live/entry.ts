@@ -90,7 +90,11 @@ export function entryRoutes(
     '_alive/afs/doc': () => [`${origin()}/local/help`],
     '_alive/afs/sharelink': () => [],
 
-    '_alive/client/get_alive_info': (request) => roomRecord(studios.caller(request)),
+    // The chat's switches stand in the room's record alone.
+    '_alive/client/get_alive_info': (request) => ({
+      ...roomRecord(studios.caller(request)),
+      ...{ show_on_wall: undefined, can_record: undefined, forbid_talk: undefined },
+    }),
     '_alive/client/get_share_info': (request) => {
       const { live } = studios.caller(request);
       return { title: live.title, img_url: live.cover, url: `${origin()}/v2/course/alive/${live.alive_id}` };

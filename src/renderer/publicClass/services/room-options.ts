@@ -25,8 +25,9 @@ export interface RoomOptions {
 }
 
 const LARGEST_ROOM = 100_000_000;
+/** Rooms leave fields out, or empty. */
 const numberOf = (value: unknown, usual = 0) =>
-  Number.isFinite(Number(value ?? '')) ? Number(value) : usual;
+  value === '' || !Number.isFinite(Number(value ?? Number.NaN)) ? usual : Number(value);
 
 /** A live without a room gets one number, which everything uses. */
 export function roomOptionsOf(info: RoomInfo, userId: string): RoomOptions {

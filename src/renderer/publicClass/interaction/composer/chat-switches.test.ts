@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { refusal } from '@foundation/testing/page-stage';
-import { openLive } from '../../testing/open-live';
+import { LIVE, openLive } from '../../testing/open-live';
 import { useChatSwitches } from './use-chat-switches';
 
 const FORBIDDEN = '/_alive/client/forbidden';
@@ -13,7 +13,7 @@ function openSwitches(isRefused = false) {
       if (isRefused) throw refusal(5, 'Not yours');
       stored.forbid_talk = Number(fields['buz_data[action]']);
     },
-    '/_alive/client/get_alive_info': () => stored,
+    [`${LIVE}v2/room_info`]: () => stored,
   };
   return { stored, ...openLive({ room: { forbid_talk: 0 }, answers }) };
 }
@@ -53,7 +53,7 @@ test.each([
 
 test('what one teacher tells late, after another has undone it, doesn’t last', async () => {
   const { im, enter } = openLive({
-    answers: { '/_alive/client/get_alive_info': () => ({ forbid_talk: 0 }) },
+    answers: { [`${LIVE}v2/room_info`]: () => ({ forbid_talk: 0 }) },
   });
   const view = enter(useChatSwitches);
   im.hear('change_forbid_talk', 1);

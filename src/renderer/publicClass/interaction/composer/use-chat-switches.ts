@@ -5,7 +5,7 @@ import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
 import { usePublicClass } from '../../page';
-import { discussionCommands, ownLive, shopCommands } from '../../services/api';
+import { discussionCommands, liveCommands, ownLive } from '../../services/api';
 import { storeAndTell } from '../../services/chat/store-and-tell';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { composerText } from './texts';
@@ -66,7 +66,7 @@ export function useChatSwitches() {
   let changes = 0;
   const inStep = new InStep(async () => {
     const before = changes;
-    const info = await shopCommands.getAliveInfo();
+    const info = await liveCommands.getRoundTableData();
     // Else the answer may be older than what has been told meanwhile.
     if (before === changes) for (const key of names) setSwitch(key, info[key]);
   });
@@ -88,7 +88,7 @@ export function useChatSwitches() {
   async function change(name: SwitchName, state: 0 | 1): Promise<void> {
     const { store, actions } = SWITCHES[name];
     const isStored = async () => {
-      setSwitch(name, (await shopCommands.getAliveInfo())[name]);
+      setSwitch(name, (await liveCommands.getRoundTableData())[name]);
       return isOn(name) === Boolean(state);
     };
     const tell = () => quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never);

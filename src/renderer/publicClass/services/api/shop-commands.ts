@@ -1,7 +1,7 @@
 import type { Flag } from '@common/records';
 import { numbersOf } from '@common/wire-numbers';
 import type { StorageToken } from '@foundation/courseware';
-import { readRoom, type RoomInfo } from '../../records';
+import type { RoomInfo } from '../../records';
 import {
   getThumbs,
   me,
@@ -36,8 +36,6 @@ export interface Community {
 
 /** Commands of the shop's server about the live. */
 export const shopCommands = {
-  getAliveInfo: () =>
-    postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })).then(readRoom),
   getshareInfo: () => {
     const { app_id, alive_id } = ownLive();
     return postToShop<Record<string, string>>('get_share_info', { app_id, buz_data: { alive_id } });
