@@ -5,11 +5,20 @@ const LONGEST_PAUSE_MS = 20_000;
 export class RetryTimer {
   private failures = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private step: (() => void) | undefined;
 
   plan(step: () => void): void {
-    this.failures += 1;
     this.stop();
-    this.timer = setTimeout(step, Math.min(LONGEST_PAUSE_MS, this.failures * STEP_MS));
+    this.failures += 1;
+    this.step = step;
+    this.timer = setTimeout(() => this.hurry(), Math.min(LONGEST_PAUSE_MS, this.failures * STEP_MS));
+  }
+
+  /** The network is back: what waits is tried at once. */
+  hurry(): void {
+    const { step } = this;
+    this.stop();
+    step?.();
   }
 
   /** It has worked: the next pause is the shortest again. */
@@ -20,5 +29,6 @@ export class RetryTimer {
 
   stop(): void {
     clearTimeout(this.timer);
+    this.step = undefined;
   }
 }

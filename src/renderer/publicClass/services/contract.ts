@@ -1,4 +1,5 @@
 import type { LiveSender, LiveSyncMessages, LiveSystemRecords, TeacherMessages } from '@common/live-messages';
+import type { GroupEntry } from '@foundation/cloud/group-entry';
 import type { DeviceService } from '@foundation/devices/device-service';
 import type { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-engine';
@@ -126,7 +127,7 @@ export type SyncEvents = {
   [Kind in keyof LiveSyncMessages]: [message: Received<LiveSyncMessages[Kind]>];
 };
 
-export type ImState = 'init' | 'login' | 'ready' | 'joined' | 'notReady' | 'error' | 'logout';
+export type ImState = GroupEntry['state'];
 
 /** Words for which the check has blocked a message. */
 export interface BlockedMessage {

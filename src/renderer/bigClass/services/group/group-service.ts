@@ -3,27 +3,16 @@ import { ImCustomMsgKinds } from '@classroom/constants/im-messages';
 import { usePersonalInfoModule } from '@classroom/store';
 import { createBoardMessage, hearBoardMessage, type BoardRecord } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
+import { GroupEntry } from '@foundation/cloud/group-entry';
+import { leaveTrace } from '@foundation/http';
 import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import {
-  GroupTip,
-  type ImClient,
-  type ImError,
-  type ImEvent,
-  type ImEventName,
-  type ImMessage,
-  type MessageOf,
-} from '@platform/im/contract';
+import { GroupTip, type ImClient, type ImMessage, type MessageOf } from '@platform/im/contract';
 import { SYSTEM_MESSAGE } from '../messages/records';
 import type { RoomOptions } from '../room-options';
 import { readNotice, type NoticeEvents } from './notices';
 
-/** Before a login or an entry into the group that has failed is tried again; longer after each failure. */
-const RETRY_PAUSE_MS = 2000;
-const LONGEST_RETRY_PAUSE_MS = 20_000;
-
-/** The join failed because the user is in the group already. */
-const ALREADY_JOINED = [10013, -12];
+const FAILURES = { login: 'IM登录失败', join: 'joinRoom失败', service: 'onSDKError' } as const;
 
 interface GroupEvents extends NoticeEvents {
   'txIm-enter-room': [entered: boolean];
@@ -41,118 +30,55 @@ interface GroupEvents extends NoticeEvents {
 
 /** `quorvoTim`: the class's group of the messaging service. */
 export class GroupService extends TinyEventEmitter<GroupEvents> {
-  tim: ImClient | null = null;
   private userId = '';
   private roomId = '';
-  /** The login works, but this client is not in the group: joined at the latest when the network is back. */
-  private isJoinDue = false;
-  private failures = 0;
-  private retryTimer: ReturnType<typeof setTimeout> | undefined;
-  private hasLeft = false;
-  private readonly subscriptions: [name: ImEventName, handler: (event: never) => void][] = [
-    [
-      'ERROR',
-      ({ data }: ImEvent<'ERROR'>) => {
-        this.fail('onSDKError', data);
-        this.tryAgain(() => this.login(this.renewSign));
-      },
-    ],
-    ['SDK_READY', () => void this.joinRoom()],
-    ['SDK_NOT_READY', () => this.leave('onSDKNotReady')],
-    ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => data.forEach((one) => this.take(one))],
-    ['KICKED_OUT', () => this.emit('kicked-out')],
-    [
-      'NET_STATE_CHANGE',
-      ({ data }: ImEvent<'NET_STATE_CHANGE'>) => {
-        this.emit('connection', data.state === 'connected');
-        if (data.state !== 'connected' || !this.isJoinDue) return;
-        report('重新加入房间');
-        void this.joinRoom();
-      },
-    ],
-  ];
+  private readonly entry: GroupEntry;
 
   constructor(
-    private readonly cloud: Pick<Cloud, 'createImClient'>,
+    cloud: Pick<Cloud, 'createImClient'>,
     /** The service accepts a signature for a day only. */
     private readonly renewSign: () => Promise<string>,
   ) {
     super();
+    this.entry = new GroupEntry(cloud);
+    this.entry.on('joined', () => this.joined());
+    this.entry.on('lost', () => this.leave('onSDKNotReady'));
+    this.entry.on('failed', (step, error) => this.fail(FAILURES[step], error));
+    this.entry.on('loginDue', () => void this.login(this.renewSign));
+    this.entry.on('replaced', () => this.emit('kicked-out'));
+    this.entry.on('messages', (messages) => messages.forEach((one) => this.take(one)));
+    this.entry.on('network', (state) => this.emit('connection', state === 'connected'));
   }
 
-  async enterRoom({ userId, roomId, sdkInfo }: RoomOptions): Promise<void> {
+  async enterRoom({ userId, roomId, sdkInfo: { sdkAppId, userSig } }: RoomOptions): Promise<void> {
     Object.assign(this, { userId, roomId });
-    report('创建sdk实例', sdkInfo.sdkAppId);
+    report('创建sdk实例', sdkAppId);
     try {
-      this.tim = await this.cloud.createImClient({ SDKAppID: sdkInfo.sdkAppId });
+      await this.entry.open({ userId, groupIds: [roomId], sdkAppId });
     } catch (error) {
-      this.fail('IM登录失败', error);
+      this.fail(FAILURES.login, error);
       return;
     }
     report('需要login');
-    if (await this.login(() => sdkInfo.userSig)) report('IM登录成功');
+    if (await this.login(() => userSig)) report('IM登录成功');
   }
 
-  private async login(sign: () => string | Promise<string>): Promise<boolean> {
+  private login(sign: () => string | Promise<string>): Promise<boolean> {
     report('im登录-initEvent');
-    this.uninitEvent();
-    this.initEvent();
-    try {
-      const userSig = await sign();
-      if (this.hasLeft) return false;
-      await this.tim!.login({ userID: this.userId, userSig });
-      return true;
-    } catch (error) {
-      this.fail('IM登录失败', error);
-      // The client comes back by itself only to a connection that once stood.
-      this.tryAgain(() => this.login(this.renewSign));
-      return false;
-    }
+    return this.entry.login(sign).then(
+      () => true,
+      // Told by the event, and tried again.
+      () => false,
+    );
   }
 
-  private tryAgain(step: () => Promise<unknown>): void {
-    if (this.hasLeft) return;
-    this.failures += 1;
-    const pause = Math.min(LONGEST_RETRY_PAUSE_MS, this.failures * RETRY_PAUSE_MS);
-    clearTimeout(this.retryTimer);
-    this.retryTimer = setTimeout(() => void step(), pause);
-  }
-
-  private initEvent(): void {
-    for (const [name, handler] of this.subscriptions) this.tim?.on(name, handler as () => void);
-  }
-
-  private uninitEvent(): void {
-    for (const [name, handler] of this.subscriptions) this.tim?.off(name, handler as () => void);
-  }
-
-  private async joinRoom(): Promise<void> {
-    clearTimeout(this.retryTimer);
-    this.isJoinDue = false;
-    try {
-      await this.joinGroup();
-    } catch (error) {
-      this.isJoinDue = true;
-      this.fail('joinRoom失败', error);
-      this.tryAgain(() => this.joinRoom());
-      return;
-    }
-    this.failures = 0;
+  private joined(): void {
     this.emit('boardGroupJoined');
     this.emit('joinGroup', this.userId);
     this.emit('txIm-enter-room', true);
     report('joinRoom成功');
     const { user_name, avatar, role } = usePersonalInfoModule().getUserInfo;
     void this.updateMyProfile({ user_name, avatar, role });
-  }
-
-  private async joinGroup(): Promise<void> {
-    try {
-      const { data } = await this.tim!.joinGroup({ groupID: this.roomId, type: 'GRP_AVCHATROOM' });
-      if (data.status === 'JOIN_STATUS_WAIT_APPROVAL') throw new Error('The group wants to approve members');
-    } catch (error) {
-      if (!ALREADY_JOINED.includes((error as ImError).code)) throw error;
-    }
   }
 
   private leave(step: string, detail?: unknown): void {
@@ -169,7 +95,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     const { user_name: nick, avatar, role } = info;
     const changes = Object.entries({ nick, avatar, role }).filter(([, value]) => value !== undefined);
     try {
-      await this.tim?.updateMyProfile(Object.fromEntries(changes));
+      await this.entry.client?.updateMyProfile(Object.fromEntries(changes));
       report('更新资料成功');
     } catch (error) {
       reportError(ErrorTypes.IM, asRecord(error));
@@ -179,17 +105,14 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
 
   /** Never rejects: a failed logout must not stop the closing of the class. */
   async logout(): Promise<void> {
-    this.hasLeft = true;
-    clearTimeout(this.retryTimer);
-    this.uninitEvent();
-    await this.attempt('IM登出失败', () => this.tim?.logout());
+    await this.attempt('IM登出失败', () => this.entry.logout());
   }
 
   async quitClassroom(): Promise<void> {
-    if (this.roomId) await this.attempt('quitGroup', () => this.tim?.quitGroup(this.roomId));
+    await this.attempt('quitGroup', () => this.entry.quit());
   }
 
-  private async attempt(step: string, action: () => Promise<unknown> | undefined): Promise<void> {
+  private async attempt(step: string, action: () => Promise<unknown>): Promise<void> {
     try {
       await action();
     } catch (error) {
@@ -213,8 +136,8 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   }
 
   private client(): ImClient {
-    if (!this.tim) throw new Error('The messaging service is not ready');
-    return this.tim;
+    if (!this.entry.client) throw new Error('The messaging service is not ready');
+    return this.entry.client;
   }
 
   private toGroup() {
@@ -247,7 +170,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     try {
       this.receive(message);
     } catch (error) {
-      bigClassIpc.consoleLog(error, 'error');
+      leaveTrace(error);
     }
   }
 
@@ -276,7 +199,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   private receiveDrawing(message: ImMessage): void {
     hearBoardMessage(message, (record) => this.emit('boardSyncDataReceived', record)).catch((error) => {
       if (message.type === 'TIMFileElem') reportError(ErrorTypes.IM, asRecord(error));
-      else bigClassIpc.consoleLog(error, 'error');
+      else leaveTrace(error);
     });
   }
 
