@@ -1,0 +1,63 @@
+import {
+  ImCustomMsgKinds as Kinds,
+  RESPONDER_SECONDS,
+  ToolKindConstants as Tools,
+} from '@classroom/constants';
+import { carryOut } from '@foundation/http';
+import { keepStored } from '../../keep-stored';
+import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
+import { tellSilence } from '../../tell-silence';
+import type { TeacherRace } from './use-race';
+
+export const CLOSED = 0;
+export const OPEN = 1;
+export const IN_USE = 2;
+
+/** The race as the server keeps it. `latestPress` tells of the press that is carried out whether it is still the last. */
+export function useStoredRace(
+  { responder, step, canResponseCount, key }: TeacherRace,
+  latestPress: () => () => boolean,
+) {
+  const { services } = useClassroom();
+  const store = (state: 0 | 1 | 2, token?: string) =>
+    services.ToolService.updateToolState(
+      Tools.RESPONDER,
+      state,
+      key(),
+      canResponseCount.value,
+      RESPONDER_SECONDS,
+      token,
+    );
+
+  /**
+   * The server has begun a race that the room was never told of; only whoever has come back since knows of it. Once
+   * this client has learned of it from the server, too, it stays.
+   */
+  async function takeBack(): Promise<void> {
+    const isLatest = latestPress();
+    const isWanted = () => isLatest() && responder.value.isOpen && step.value === 'before';
+    if (!(await keepStored(() => store(OPEN), { isWanted }))) return;
+    const data = { action: 'restart', key: key() } as const;
+    void tellRoom(services, { type: Kinds.SHOW_RESPONDER_MSG, data }, isWanted);
+  }
+
+  /** Nobody else has heard of the new state yet, so without an answer it can be sent again. */
+  async function setState(state: 0 | 1 | 2, token?: string): Promise<void> {
+    let hasStarted = false;
+    const onSilence = (failure: unknown) => {
+      hasStarted = state === IN_USE;
+      tellSilence(failure);
+    };
+    try {
+      const send = () => store(state, token);
+      await carryOut(send, send, onSilence);
+    } catch (refusal) {
+      // The first try may have reached the server.
+      if (hasStarted) void takeBack();
+      throw refusal;
+    }
+  }
+
+  return { setState, takeBack };
+}
