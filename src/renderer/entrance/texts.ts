@@ -26,6 +26,8 @@ export const entranceText = ownTexts({
     zh: '还有一个教室或直播间开着，请先关闭它',
     en: 'Another room is still open, please close it first',
   },
+  driveHint: { zh: '你在班课中使用的文件', en: 'Your files for your classes' },
+  startHint: { zh: '先进入直播间，在那里开始直播', en: 'Opens the room; the live starts there' },
   previousMonth: { zh: '上个月', en: 'Previous month' },
   nextMonth: { zh: '下个月', en: 'Next month' },
   noCourses: { zh: '暂无课程', en: 'No courses yet' },

@@ -18,6 +18,9 @@ const ENDED_TOAST_PAUSE_MS = 3000;
 
 export const enteredKey = ({ user_id, alive_id }: LiveRecord): string => `${user_id}&${alive_id}`;
 
+/** Vertical lives of a shop begin in the mini program. */
+export const opensHere = (live: LiveRecord) => live.alive_mode !== VERTICAL || live.live_type === ENTERPRISE;
+
 /** Reports and the requests of the live's room name the live by these. */
 export function rememberLive({ app_id, alive_id }: Pick<LiveRecord, 'app_id' | 'alive_id'>): void {
   LocalStore.setData({ public_class_app_id: app_id, public_class_alive_id: alive_id });
@@ -69,7 +72,7 @@ export function useLiveEnter() {
     if (enteringId.value) return;
     closeTips();
     if (live.alive_state === ENDED) return showEnded();
-    if (live.alive_mode !== VERTICAL || live.live_type === ENTERPRISE) return enterPublicLiving(live);
+    if (opensHere(live)) return enterPublicLiving(live);
     rememberLive(live);
     popupItem.value = live;
     services.sensorsLog.sentLog(AnalyticsEventNames.VIEW_POPUP, {
