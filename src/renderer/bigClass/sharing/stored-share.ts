@@ -17,6 +17,19 @@ export function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {
   };
 }
 
+/** This client has begun a share while it didn't know of a colleague's: of the two the usual one goes on. */
+export function hearOfColleague(
+  { quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>,
+  stored: StoredMultiShare,
+): void {
+  const share = useScreenShareModule();
+  const { isMultiShare, controllerId, puppetId } = stored;
+  if (!isMultiShare || controllerId === share.getControllerId) return;
+  const data = { action: 'switch', content: { controllerId, puppetId } } as const;
+  quorvoMsg.hear({ type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId });
+  if (controllerId === share.getControllerId) share.initScreenSharing(stored);
+}
+
 /** The end or the next turn of a share that went on without this client. */
 export function hearOfSharing(
   { quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>,

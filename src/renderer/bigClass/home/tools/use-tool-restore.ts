@@ -4,8 +4,8 @@ import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroo
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../../page';
-import { ownLeadOf } from '../../sharing/own-lead';
-import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
+import { ownPartOf } from '../../sharing/own-part';
+import { hearOfColleague, hearOfSharing, toMultiShare } from '../../sharing/stored-share';
 import { toolRestorer } from './restore-tool';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
@@ -27,7 +27,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
-  const ownLead = ownLeadOf(services);
+  const ownPart = ownPartOf(services);
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
   const restoreTool = toolRestorer(quorvoMsg);
@@ -55,9 +55,12 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     show(answer, isReturn) {
       const share = useScreenShareModule();
       const isOwn = share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
-      // Its record may still be on the way.
-      if (isOwn && ownLead.isFollowed) return;
       const stored = toMultiShare(answer);
+      if (isOwn && ownPart.isFollowed) {
+        // Until the own record has arrived the server's is older.
+        if (ownPart.isSaved) hearOfColleague(services, stored);
+        return;
+      }
       // The user's agreement from before the break may belong to another share.
       if (isReturn) share.commit('setFirstConfirm', null);
       // An own share that has ended at the server ends below, for everybody who still follows it.
@@ -98,7 +101,10 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   function restoreClassTools(isReturn = false): void {
     for (const restore of [restoreAnswer, restoreOpenTools, restoreSharing]) void restore(isReturn);
     clearTimeout(lateShare);
-    const look = () => root.inClass && !useScreenShareModule().getIsMultiShare && void restoreSharing();
+    const look = () => {
+      const { getIsMultiShare: isRunning, getControllerId: leaderId } = useScreenShareModule();
+      if (root.inClass && (!isRunning || leaderId === self.getSelfUserId)) void restoreSharing();
+    };
     lateShare = setTimeout(look, LATE_SHARE_MS + Math.random() * ASK_SPREAD_MS);
   }
   watch(

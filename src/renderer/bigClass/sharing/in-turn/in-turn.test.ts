@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
 import { useScreenShareMemberModule, useScreenShareModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
+import { hearOfColleague, toMultiShare } from '../stored-share';
 import { flush, openShare } from '../testing/open-share';
 
 vi.mock('@foundation/ui', async (original) => ({
@@ -116,6 +117,21 @@ test('a leader whom the others have left stores his share over no newer one', as
   await vi.advanceTimersByTimeAsync(10_000);
   expect(store).not.toHaveBeenCalled();
 });
+
+test.each([
+  ['t', 'b'],
+  ['b', 't'],
+])(
+  'of two who begin a share without knowing of each other the same one goes on at both: %s',
+  async (ownId, colleague) => {
+    const { services } = enter(ownId, 0);
+    room.isHeard({ action: 'launch', content: { controllerId: ownId } });
+    await flush();
+    const stored = toMultiShare({ is_multi_share: 2, controller_id: colleague, puppet_id: 's1' });
+    hearOfColleague(services as never, stored);
+    expect(useScreenShareModule().getControllerId).toBe('b');
+  },
+);
 
 test('only the student whose turn it is can answer', () => {
   enter('s2', 1);

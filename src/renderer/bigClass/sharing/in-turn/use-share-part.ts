@@ -15,7 +15,7 @@ import { useClassroom } from '../../page';
 import type { StoredSharing } from '../../services/tool-service';
 import { sourceKindOf, type ShareContent } from '../share-messages';
 import { sharingText } from '../texts';
-import { ownLeadOf } from '../own-lead';
+import { ownPartOf } from '../own-part';
 import type { TurnParts, useOwnTurn } from '../own-screen/use-own-turn';
 import type { ShareSelection } from './use-share-selection';
 
@@ -36,30 +36,28 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
   const { ToolService } = services;
   const share = useScreenShareModule();
   const self = usePersonalInfoModule();
+  const ownPart = ownPartOf(services);
   const leads = () => share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
-
-  const ownLead = ownLeadOf(services);
-  let unsaved: Partial<StoredSharing> = {};
 
   /**
    * Stores the share's state for members who enter later: in the order of the changes, and again until it has
    * arrived, or the others have left the share.
    */
   function record(fields: Partial<StoredSharing>): void {
-    const changes = { ...unsaved, ...fields };
-    unsaved = changes;
-    const isWanted = () => unsaved === changes && (!leads() || ownLead.isFollowed);
+    const changes = { ...ownPart.unsaved, ...fields };
+    ownPart.unsaved = changes;
+    const isWanted = () => ownPart.unsaved === changes && (!leads() || ownPart.isFollowed);
     void turnsOf(services).take(SHARE_RECORD, async () => {
       const isStored =
         isWanted() && (await keepStored(() => ToolService.setMultiScreenShareDetail(changes), { isWanted }));
-      if (isStored && isWanted()) unsaved = {};
+      if (isStored && isWanted()) ownPart.unsaved = {};
     });
   }
 
   /** The student's client stores his answer; the leader's, too, when a change of its own would arrive after it. */
   function recordAnswer(answer: ShareContent): void {
     const isOwn = answer.puppetId === self.getSelfUserId;
-    if (!isOwn && !(leads() && Object.keys(unsaved).length > 0)) return;
+    if (!isOwn && !(leads() && !ownPart.isSaved)) return;
     record({
       puppet_id: answer.puppetId,
       is_allow_control: answer.isAllowControl ? 1 : 0,
@@ -72,7 +70,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
 
   function setPuppet(userId: string): void {
     // The leader's client stores whose turn it is: an own answer that hasn't arrived is out of date.
-    if (!leads()) unsaved = {};
+    if (!leads()) ownPart.unsaved = {};
     share.commit('updateCurrentSharingUserId', userId);
     share.commit('setCurrentSwitchStatus', SwitchStatus.pending);
     share.commit('updateCurrentSharingUserIsAllowControl', false);
@@ -81,7 +79,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
 
   /** This client's part in the share is over, whoever ended it. */
   function leave(): void {
-    unsaved = {};
+    ownPart.unsaved = {};
     turn.endTurn();
     selection.stopWaiting();
     share.commit('resetCurrentScreenSharingUser');

@@ -1,13 +1,17 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { onePerClass } from '../one-per-class';
 import type { ServicesRoot } from '../services/services-root';
+import type { StoredSharing } from '../services/tool-service';
 
-/**
- * The others leave a share whose leader loses the room, so after a break he can only end it. One that has begun since
- * then, or gone on to the next screen, is followed, whether or not the server knows of it yet.
- */
-class OwnLead {
+/** What this client alone knows of its part in a share of several. */
+class OwnPart {
+  /**
+   * The others leave a share whose leader loses the room, so after a break he can only end it. One that has begun since
+   * then, or gone on to the next screen, is followed, whether or not the server knows of it yet.
+   */
   isFollowed = false;
+  /** Changes that the server has not confirmed. */
+  unsaved: Partial<StoredSharing> = {};
   private isInRoom = false;
 
   constructor({ quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>) {
@@ -20,8 +24,12 @@ class OwnLead {
       this.isInRoom = isIn;
     });
   }
+
+  get isSaved(): boolean {
+    return Object.keys(this.unsaved).length === 0;
+  }
 }
 
-export const ownLeadOf = onePerClass(
-  (services: Pick<ServicesRoot, 'quorvoMsg' | 'courseManage'>) => new OwnLead(services),
+export const ownPartOf = onePerClass(
+  (services: Pick<ServicesRoot, 'quorvoMsg' | 'courseManage'>) => new OwnPart(services),
 );
