@@ -52,6 +52,24 @@ test.each([
   leave();
 });
 
+test('of two presses the server has taken the first, without an answer, and refuses the second: the class is told', async () => {
+  vi.useFakeTimers();
+  const late = () => new Promise((_done, fail) => setTimeout(() => fail(silence), 10_000));
+  const updateStudentForbidWordsState = vi.fn().mockImplementationOnce(late).mockRejectedValue({ msg: 'No' });
+  const getEntryInfo = async () => ({ self: { global_forbid_words: 1 } });
+  const { enter, messages } = openClass({
+    services: { courseManage: { updateStudentForbidWordsState }, user: { getEntryInfo } },
+  });
+  const { changeForAll, leave } = enter(useMuteMessages);
+  void changeForAll({ flag: true });
+  await vi.advanceTimersByTimeAsync(3000);
+  void changeForAll({ flag: true });
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(messages.sent.map(({ type, data }) => [type, data.flag])).toContainEqual([26, true]);
+  expect(useClassGlobalModule().getIsGlobalForbidWords).toBe(true);
+  leave();
+});
+
 test('the class is muted though the answer was lost, and is told again until it hears of it', async () => {
   vi.useFakeTimers();
   const services = {

@@ -72,6 +72,8 @@ export function useMuteMessages() {
     } catch (error) {
       leaveTrace(error);
       toast.error(chatText('muteFailed'));
+      // This press or an earlier one may have reached the server all the same.
+      agreement.doubt('is_forbid_words', EVERYBODY);
       return;
     } finally {
       classGlobal.commit('setIsHttp', false);
