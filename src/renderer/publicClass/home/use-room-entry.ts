@@ -88,7 +88,7 @@ export function useRoomEntry() {
 
   // The server may notice a break only when it is over, and then removes a teacher who is back already.
   watchDebounced(
-    () => teachers.isReadyOnlineList && !isListed() && !useStatusBarModule().singleTick,
+    () => teachers.isReadyOnlineList && !isListed() && !run.isOut,
     (isForgotten) => void (isForgotten && !serviceNotReadyFlag.value && findBack()),
     { debounce: SETTLED_MS },
   );

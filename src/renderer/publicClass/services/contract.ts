@@ -366,8 +366,6 @@ export interface RunEvents {
 
 /** Start, pause and end of the live, and its hand-over. Each step resolves when it is done and rejects otherwise. */
 export interface RunService extends TinyEventEmitter<RunEvents> {
-  /** Nothing enters the room any more. */
-  readonly hasLeft: boolean;
   /**
    * This client doesn't count any more: its teacher has left or goes on with another one, or his live has ended
    * without him.

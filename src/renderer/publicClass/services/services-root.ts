@@ -167,8 +167,10 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   /** The server heeds only the client that it knows as this teacher's: no other one pauses the live. */
   private claimRoom(): Promise<unknown> {
-    const isWanted = () => !this.run.hasLeft && !useStatusBarModule().singleTick;
-    return untilAnswered(() => this.room.setCurrentTeacher(), isWanted);
+    return untilAnswered(
+      () => this.room.setCurrentTeacher(),
+      () => !this.run.isOut,
+    );
   }
 
   private async loadRoom(): Promise<RoomInfo> {
@@ -210,6 +212,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   /** The other client goes on with the live, and with what is shown: a late request from here would end it. */
   private giveWay(): void {
     const bar = useStatusBarModule();
+    // Not `isOut`: one whose live broke off gives way, too, or its last words would end the other client's live.
     if (bar.singleTick || this.run.hasLeft) return;
     bar.singleTick = true;
     const live = usePublicClassStore();

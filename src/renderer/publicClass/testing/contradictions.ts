@@ -16,8 +16,7 @@ function seenKind({ record: { studio } }: WholeLive): UiMode {
 const isOnStage = (live: WholeLive, { userId }: Teacher) => userId in live.record.studio.stage;
 
 /** Of each teacher the client that goes on; an older one has been told so. */
-const present = ({ teachers }: WholeLive) =>
-  teachers.filter(({ page }) => page && !page.stores.bar.singleTick && !page.stores.bar.beenTicked);
+const present = ({ teachers }: WholeLive) => teachers.filter(({ page }) => page && !page.services.run.isOut);
 
 /** The live's presenters: outside a round table the one on air. */
 const presenters = (live: WholeLive) => {

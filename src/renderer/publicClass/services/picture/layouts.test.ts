@@ -18,7 +18,6 @@ beforeEach(() => {
   const live = openLive({
     users: [teacher(OWN_ID)],
     answers: { [`${LIVE}v2/update_template`]: answer },
-    services: { run: { hasLeft: false } },
   });
   layouts = new LiveLayouts(live.services);
   sent = () => live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream!);

@@ -8,7 +8,7 @@ import type { LayoutService, RunService } from '../contract';
 import { reportedStep } from '../reports/reported-step';
 
 interface Neighbours {
-  readonly run: Pick<RunService, 'hasLeft'>;
+  readonly run: Pick<RunService, 'isOut'>;
 }
 
 export class LiveLayouts implements LayoutService {
@@ -46,8 +46,7 @@ export class LiveLayouts implements LayoutService {
 
   async begin(isWanted = () => true): Promise<void> {
     const { run } = this.services;
-    // The teacher may have left, or go on with another client.
-    const mayTry = () => !run.hasLeft && !useStatusBarModule().singleTick && isWanted();
+    const mayTry = () => !run.isOut && isWanted();
     if (!mayTry()) return;
     // A lost answer is no refusal, and the same layout may arrive twice.
     const send = () =>

@@ -25,7 +25,7 @@ interface Neighbours {
   room: RoomService;
   board: BoardService;
   quorvoTim: Pick<ImService, 'sendSysIm'>;
-  readonly run: Pick<RunService, 'hasLeft'>;
+  readonly run: Pick<RunService, 'isOut'>;
 }
 
 type Place = Pick<PresentedPage, 'fileId' | 'index'>;
@@ -134,9 +134,8 @@ export class PageRecords {
    */
   private async tellTurn(): Promise<void> {
     const picture = usePictureModule();
-    const { board } = this.services;
-    const isPresenting = () =>
-      !picture.wanted && !useStatusBarModule().singleTick && isOwn(picture.page?.userId ?? '');
+    const { board, run } = this.services;
+    const isPresenting = () => !picture.wanted && !run.isOut && isOwn(picture.page?.userId ?? '');
     const { page } = picture;
     const { fileId, index } = board.shown;
     if (!page || !isPresenting() || (page.fileId === fileId && page.index === index)) return;
@@ -183,8 +182,7 @@ export class PageRecords {
     const picture = usePictureModule();
     const leftBy = () => {
       const { recorded } = picture;
-      const isOut = run.hasLeft || useStatusBarModule().singleTick;
-      return !isOut && recorded && isOver(recorded, this.replaced) ? recorded.userId : '';
+      return !run.isOut && recorded && isOver(recorded, this.replaced) ? recorded.userId : '';
     };
     const isOthers = leftBy() !== '' && !isOwn(leftBy());
     if (this.isOutdated || this.isNewLive || isOthers) await this.load();

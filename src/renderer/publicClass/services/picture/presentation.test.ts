@@ -21,6 +21,7 @@ const TABLE = { is_round_table_on: 1, round_table_main_user_id: OWN_ID };
 let use: { active: number; active_page: number; user_id: string; username: string };
 let users: object[];
 let im: FakeIm;
+let run: object;
 /** What the services did and said, oldest first. */
 let done: string[];
 let isLayoutRefused: boolean;
@@ -81,7 +82,6 @@ function open(list: object[], { page = '', room = {}, answers = {} as Answers } 
           },
         },
       },
-      run: { hasLeft: false },
       layouts: {
         async send() {
           if (isLayoutRefused) throw refusal(5, 'Not now');
@@ -98,7 +98,8 @@ function open(list: object[], { page = '', room = {}, answers = {} as Answers } 
       },
     },
   });
-  im = live.im;
+  ({ im } = live);
+  ({ run } = live.services);
   done = im.told;
   useMulTeachersModule().$patch({ boardId: 'board', isReadyOnlineList: true });
   if (page) {
@@ -142,7 +143,7 @@ test.each<[string, () => unknown, boolean]>([
 
 test('who goes on with another client is left on stage there when he shares his screen', async () => {
   open([me]);
-  useStatusBarModule().singleTick = true;
+  Object.assign(run, { isOut: true });
   useMulTeachersModule().setOnlineUsers((users = [me, SCREEN]));
   await vi.advanceTimersByTimeAsync(2 * SETTLED_MS);
   expect(done).toEqual([]);

@@ -27,7 +27,7 @@ import { PictureSteps, type PictureNeighbours } from './picture-steps';
 const MOST_TRIES = 5;
 
 interface Neighbours extends PictureNeighbours {
-  readonly run: Pick<RunService, 'hasLeft'>;
+  readonly run: Pick<RunService, 'isOut'>;
 }
 
 function seenNow() {
@@ -146,7 +146,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   /** A teacher off the stage of a round table presents nothing; nor does a client that another one has replaced. */
   private get isOut(): boolean {
     const { noStageInRoundTable } = useMulTeachersModule();
-    return noStageInRoundTable || this.services.run.hasLeft || useStatusBarModule().singleTick;
+    return noStageInRoundTable || this.services.run.isOut;
   }
 
   private async run(): Promise<void> {

@@ -43,6 +43,7 @@ interface Neighbours {
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
 export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
+  /** He is on his way out; for whether this client still counts see `isOut`. */
   hasLeft = false;
   private starting: Promise<void> | undefined;
   /** The server has taken the start; the stream is on its way to the viewers. */

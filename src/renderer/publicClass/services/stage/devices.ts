@@ -8,7 +8,7 @@ import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import { liveCommands } from '../api';
-import type { Device, ImService, Notices, StageDevices, StageReports } from '../contract';
+import type { Device, ImService, Notices, RunService, StageDevices, StageReports } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isForMe, isSent } from './rules';
 
@@ -20,6 +20,7 @@ interface Neighbours {
   room: Pick<RoomService, 'refreshOnlineUsers'>;
   quorvoTim: ImService;
   notices: Notices;
+  readonly run: Pick<RunService, 'isOut'>;
 }
 
 /** Cameras and microphones of the stage: the own ones, and what teachers ask of each other and of students. */
@@ -90,8 +91,8 @@ export class LiveStageDevices implements StageDevices {
 
   /** Two computers of one teacher don't correct each other without a pause. */
   private readonly correct = limitRate(async () => {
-    // A client that has been replaced by another one of the same teacher leaves the report to it.
-    if (!useStatusBarModule().singleTick) await this.report();
+    // The other client of this teacher reports its own.
+    if (!this.services.run.isOut) await this.report();
   }, SETTLED_MS);
 
   /** The picture that viewers get has a place for the camera as long as it is on. */

@@ -112,7 +112,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
     this.belongsOnStage = false;
     const leave = async () => {
       await room.refreshOnlineUsers();
-      // Another client of this teacher keeps the place.
+      // Not `isOut`: it is only another client of this teacher that keeps the place.
       const isOnStage = useMulTeachersModule().onStage && !useStatusBarModule().singleTick;
       if (isOnStage) await room.quitLive(ownUserId());
     };
