@@ -138,8 +138,6 @@ export interface BlockedMessage {
 export interface ChatEvents {
   get_content_msg: [records: ReceivedChat[]];
   bubble_event: [record: ReceivedChat];
-  /** Shown to this teacher alone: notices, pictures that are still going up, blocked texts. */
-  get_fake_msg: [record: ReceivedChat];
   cancel_mine_msg: [record: { user_id: string; comment_id: string }];
   delete_user_info: [record: { user_id: string; comment_id: string }];
   forbid_user_info: [record: { user_id: string }];
@@ -197,7 +195,6 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
   sendSysIm(record: SystemRecord): Promise<void>;
   /** Rejects when the word check blocks it, or when no channel took it. */
   sendNormalIm(message: ChatMessage, isChecked?: boolean): Promise<void>;
-  sendFakeMsg(message: ChatMessage): void;
   /** Delays the closing of the window until it is sent, within bounds. */
   untilSent<Result>(sending: Promise<Result>): Promise<Result>;
   /** Nothing is on its way to the others or into the history any more. */

@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { openLive, OWN_ID, type FakeIm } from '../../testing/open-live';
+import { rowOf } from './chat-row';
 import { useChatStore } from './chat-store';
 import { useChatFeed } from './use-chat-feed';
 
@@ -141,7 +142,8 @@ test('a message whose answer was lost bears no mark once the server shows that i
   const kept = [record('a')];
   open(pagesOf(() => kept));
   await settle();
-  for (const id of ['arrived', 'lost']) im.hear('get_fake_msg', record(id, { user_id: OWN_ID }));
+  const unsent = ['arrived', 'lost'].map((id) => rowOf(record(id, { user_id: OWN_ID }), true)!);
+  useChatStore().add(unsent.map((row) => ({ ...row, state: 'sending' })));
   kept.push(record('arrived', { user_id: OWN_ID }));
   im.hear('tim_sdk_not_ready');
   im.hear('txIm-enter-room');

@@ -82,18 +82,6 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     hearVoices(fresh);
   }
 
-  /** A message on its way, or one that the server keeps back. */
-  function takeOwn(record: object): void {
-    const row = rowOf(record, true);
-    if (!row) return;
-    const known = chat.find(row.id);
-    if (known) known.blockedWords = row.blockedWords;
-    else {
-      row.state = row.blockedWords ? undefined : 'sending';
-      chat.add([row]);
-    }
-  }
-
   const remove = ({ comment_id, user_id }: { comment_id: string; user_id: string }) =>
     chat.takeBack(comment_id, String(user_id));
 
@@ -102,7 +90,6 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       if (newest.failure.value) void newest.load();
     }),
     quorvoTim.on('get_content_msg', take),
-    quorvoTim.on('get_fake_msg', takeOwn),
     quorvoTim.on('cancel_mine_msg', remove),
     quorvoTim.on('delete_user_info', (record) => isOwn(record.user_id) || remove(record)),
     quorvoTim.on('update_msg_type', ({ comment_id, type }) => {

@@ -56,12 +56,9 @@ beforeEach(() => {
   giveBack.mockClear();
   live = openLive({
     services: {
+      roomOptions: { userId: OWN_ID },
       uploads: { upload: async () => STORED },
       quorvoTim: {
-        sendFakeMsg({ content, ...message }) {
-          const row = rowOf({ ...message, user_id: OWN_ID, msg_content: content }, true)!;
-          useChatStore().add([row]);
-        },
         async sendNormalIm(message) {
           sent.push(message);
           await answers.shift()?.();
@@ -144,10 +141,11 @@ test('the copies of pictures go: of deleted ones with the draft, of sent ones on
 });
 
 test('a text that the word check refuses comes back, unless the chat shows what is wrong with it', async () => {
-  answers = [false, true].map((isShown) => () => Promise.reject(new BlockedText('', isShown)));
+  answers = [[], ['x', 'y']].map((words) => () => Promise.reject(new BlockedText(words)));
   outbox.send([text('a'), text('b')], false, undefined);
   await vi.waitFor(() =>
     expect(giveBack.mock.calls).toEqual([[{ text: 'a', isQuestion: false, repliesTo: undefined }]]),
   );
-  expect(useChatStore().rows.map((row) => [row.text, row.state])).toEqual([['b', undefined]]);
+  const shown = useChatStore().rows.map((row) => [row.text, row.state, row.blockedWords]);
+  expect(shown).toEqual([['b', undefined, 'x、y']]);
 });

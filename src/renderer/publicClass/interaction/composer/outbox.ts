@@ -2,9 +2,15 @@ import { shallowReactive } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { BlockedText, messageId, type ChatMessage, type ReplySource } from '../../services/chat/records';
+import {
+  BlockedText,
+  messageId,
+  toRecord,
+  type ChatMessage,
+  type ReplySource,
+} from '../../services/chat/records';
 import type { LiveServices } from '../../services/services-root';
-import { isQuestion, webAddress, type ChatRow } from '../chat/chat-row';
+import { isQuestion, rowOf, webAddress, type ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import type { Segment } from './segments';
 
@@ -58,7 +64,7 @@ export class Outbox {
   private readonly chat = useChatStore();
 
   constructor(
-    private readonly services: Pick<LiveServices, 'quorvoTim' | 'uploads'>,
+    private readonly services: Pick<LiveServices, 'quorvoTim' | 'roomOptions' | 'uploads'>,
     private readonly giveBack: (refused: Refused) => void,
   ) {}
 
@@ -98,7 +104,7 @@ export class Outbox {
   }
 
   private show(message: Unsent): void {
-    this.services.quorvoTim.sendFakeMsg(message);
+    this.chat.add([rowOf(toRecord(message, this.services.roomOptions), true)!]);
     this.begin(message.comment_id, message);
   }
 
@@ -142,11 +148,12 @@ export class Outbox {
     URL.revokeObjectURL(local);
   }
 
-  private takeBack(id: string, { content, type, repliesTo }: Unsent, { isShown }: BlockedText): void {
+  private takeBack(id: string, { content, type, repliesTo }: Unsent, { words }: BlockedText): void {
     this.unsent.delete(id);
     const row = this.chat.find(id);
-    if (isShown && row) row.state = undefined;
-    else {
+    if (words.length > 0 && row) {
+      Object.assign(row, { state: undefined, blockedWords: words.join('、') });
+    } else {
       this.chat.remove(id);
       this.giveBack({ text: String(content), isQuestion: type === 1, repliesTo });
     }

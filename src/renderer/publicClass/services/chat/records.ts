@@ -27,7 +27,7 @@ export interface ChatMessage {
   explainCanShowMsg?: boolean;
 }
 
-export type ReceivedChat = LiveChatRecord & { sensitive_word?: string };
+export type ReceivedChat = LiveChatRecord;
 
 /** Notices of the material library: 1 pictures, 2 files, 3 sound and films. */
 export interface LibraryRecord {
@@ -37,13 +37,11 @@ export interface LibraryRecord {
 }
 export type SystemRecord = LiveSystemRecord | LibraryRecord;
 
-/** The word check keeps a text back. `isShown`: the chat tells this teacher which words are at fault. */
+/** The word check keeps a text back. */
 export class BlockedText extends Error {
-  constructor(
-    message: string,
-    readonly isShown: boolean,
-  ) {
-    super(message);
+  /** `words`: what is at fault, where the check tells it. */
+  constructor(readonly words: readonly string[]) {
+    super('The word check has refused this text');
   }
 }
 
