@@ -7,17 +7,24 @@ const LONGEST_NAME = 32;
 /** With this code the client shows the refusal's own text. */
 const refusal = (zh: string, en: string) => new Refusal(7, { zh, en });
 
-/** What people read: names that differ in blanks or invisible signs look the same. */
+/** What people read: names that differ in blanks, invisible signs or capitals look the same. */
 const readable = (name: string) =>
-  name.normalize('NFKC').replace(/[\s\p{C}\p{Default_Ignorable_Code_Point}\u2800]/gu, '');
+  name
+    .normalize('NFKC')
+    .replace(/[\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu, '')
+    .toLowerCase();
 
 /** New names of a class's members. */
 export function nameRoutes({ world }: CloudServices, access: Access): Routes {
+  /** In the class, and of the login. */
+  const isNameOf = (nickname: string, { user_name, unionid }: Member) =>
+    [user_name, world.data.people[unionid]?.nickname ?? ''].map(readable).includes(readable(nickname));
+
   /** Nobody passes for a teacher or an assistant, unless he bears the same name himself. */
   function checkIsOwn({ room, me }: Caller, nickname: string): void {
-    if ([me.user_name, world.data.people[me.unionid]?.nickname].includes(nickname)) return;
-    const isTaken = ({ user_name }: Member) => readable(user_name) === readable(nickname);
-    if (Object.values(room.members).some((member) => roleOf(member) !== 1 && isTaken(member)))
+    if (isNameOf(nickname, me)) return;
+    const staff = Object.values(room.members).filter((member) => roleOf(member) !== 1);
+    if (staff.some((member) => isNameOf(nickname, member)))
       throw refusal('不能使用老师或助教的名字', 'This is the name of a teacher or an assistant');
   }
 
@@ -34,7 +41,7 @@ export function nameRoutes({ world }: CloudServices, access: Access): Routes {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('lesson_user_id'));
       const nickname = request.text('nickname').trim();
-      if (!nickname || nickname.length > LONGEST_NAME)
+      if (!readable(nickname) || [...nickname].length > LONGEST_NAME)
         throw refusal('昵称长度为1-32个字符', 'Use 1 to 32 characters');
       if (caller.role === 1) {
         if (!caller.room.global_update_nickname)

@@ -92,15 +92,17 @@ test('a student has a new name only while the teacher allows it', async () => {
 
 test('a student takes no name of the teaching side, however it is written, but keeps his own', async () => {
   await get(teacher, 'manage/qv.big_class.update_nickname_switch', { switch: 1 });
-  const rename = async (user: TestUser | undefined, nickname: string) => {
-    const fields = { lesson_user_id: STUDENT, nickname };
+  const rename = async (user: TestUser | undefined, nickname: string, lesson_user_id = STUDENT) => {
+    const fields = { lesson_user_id, nickname };
     const { code, msg } = await ask(user, 'manage/qv.big_class.update_nickname', fields);
     return [code, msg.includes('老师或助教')];
   };
+  await rename(teacher, 'Ms Lin', TEACHER);
   const taken = [7, true];
-  for (const name of ['林晓雯', ' 林 晓雯', '林\u200b晓\u202e雯', '林晓雯\u3164', '陈佳'])
+  for (const name of ['MS LIN', '林晓雯', ' 林 晓雯', '林\u200b晓\u202e雯', '林晓雯\u3164', '陈佳'])
     expect(await rename(student, name)).toEqual(taken);
-  expect(await rename(student, '林晓')).toEqual([0, false]);
+  expect(await rename(student, '\u200b')).toEqual([7, false]);
+  for (const name of ['林晓', '😀'.repeat(32)]) expect(await rename(student, name)).toEqual([0, false]);
 
   expect(await rename(teacher, '陈佳')).toEqual([0, false]);
   expect(await rename(student, '陈佳')).toEqual([0, false]);
