@@ -111,7 +111,9 @@ test('an uploaded deck is listed at once, then gets its pages and a note about w
     expect(row.err_msg_en).toMatch(/may differ from the file.*Films and sounds/);
     return row;
   });
-  expect(ready.result_url).toMatch(/\/h5\/index\.html$/);
+  expect(ready.result_url, 'whoever knows the address sees the pages').toMatch(
+    /\/m_[0-9a-f]{32}\/h5\/index\.html$/,
+  );
   const page = await fetch(ready.result_url.replace('h5/index.html', 'picture/3.jpg'));
   expect(page.headers.get('content-type')).toBe('image/svg+xml');
   expect(await page.text()).toContain('画线段图');

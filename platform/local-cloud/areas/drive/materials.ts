@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { CloudRequest, CloudServices, FieldValue } from '../../contract';
 import { MEDIA_NOTE, PROBLEMS } from '../../transcoding/problems';
 import { suffixOf } from '../../transcoding/transcoder';
@@ -78,7 +79,8 @@ export function newMaterial(
   if (!isWebAddress(fields.url)) throw badFields('文件地址无效', 'The file has no valid address');
   if (!(fields.size_bytes >= 0)) throw badFields('文件大小无效', 'The file size is no number');
   const material: Material = {
-    id: `m_${world.nextId()}`,
+    // It leads to the pages, which <img> elements get without a signature: nobody may guess it.
+    id: `m_${randomUUID().replaceAll('-', '')}`,
     lesson_id: '',
     live_id: '',
     file_id: '',
