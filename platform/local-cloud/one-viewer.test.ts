@@ -208,15 +208,32 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       await live.say({ ...chatRecord('long', ''), org_msg_content: words });
       const address = JSON.stringify([{ DownUrl: `http://a/${words}` }]);
       await live.say({ ...chatRecord('picture', address), content_type: ChatKind.picture });
-      const lengths = (await live.heard()).map((record) => [
-        String(record.msg_content).length,
-        String(record.org_msg_content ?? '').length,
-      ]);
-      const [long, picture] = [
-        [0, LONGEST_TEXT],
-        [address.length, 0],
-      ];
-      expect(lengths).toEqual([long, picture, long, picture]);
+      const texts = (await live.heard()).map(({ msg_content }) => msg_content);
+      const long = 'x'.repeat(LONGEST_TEXT);
+      expect(texts).toEqual([long, address, long, address]);
+    },
+  ],
+  [
+    'writes to the other viewers behind the teacher’s back',
+    async (live) => {
+      const picture = chatRecord(
+        'picture',
+        [1, 2, 3].map((page) => ({ DownUrl: `http://a/${page}` })),
+      );
+      await live.say({ ...chatRecord('hidden'), is_show: '0' });
+      await live.say({ ...picture, content_type: ChatKind.picture, more_info: [{ DownUrl: 'http://b' }] });
+      const seen = async () =>
+        (await live.heard()).flatMap(({ system_action, is_show, more_info }) =>
+          system_action ? [] : [[is_show, more_info ?? '']],
+        );
+      const each = Array(4).fill([1, '']);
+      expect(await seen()).toEqual(each);
+
+      // Teachers have this id already, or remember that it was taken back.
+      await live.say(chatRecord('hidden', 'another text'));
+      await live.say({ system_action: 'deleteMineMsg', comment_id: 'hidden' });
+      await live.say(chatRecord('hidden'));
+      expect(await seen()).toEqual(each);
     },
   ],
   [

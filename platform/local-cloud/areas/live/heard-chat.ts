@@ -1,8 +1,8 @@
-import { BUBBLE_KINDS, ChatKind } from '@common/live-messages';
+import { BUBBLE_KINDS } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Fields, FieldValue } from '../../contract';
-import { isMessageId } from '../../hubs/rights/live-chat';
+import { contentOf, isMessageId } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { addRecord, takeBack, teacherRecord } from './chat-history';
 import type { Studios } from './studios';
@@ -16,15 +16,6 @@ function asField(value: unknown): FieldValue {
 }
 const asFields = (record: object): Fields =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, asField(value)]));
-
-/** Text, or the three addresses of a picture; undefined for anything else. */
-function contentOf({ content_type, msg_content }: Record<string, unknown>): string | undefined {
-  if (content_type === ChatKind.text && typeof msg_content === 'string') return msg_content;
-  if (content_type !== ChatKind.picture || !Array.isArray(msg_content)) return undefined;
-  const addresses = msg_content.map((entry) => entry?.DownUrl);
-  const isPicture = addresses.length === 3 && addresses.every((url) => /^https?:/.test(String(url)));
-  return isPicture ? JSON.stringify(addresses.map((DownUrl) => ({ DownUrl }))) : undefined;
-}
 
 /** Undefined for what is not kept of viewers. */
 function saidByViewer(record: Record<string, unknown>): Said | undefined {

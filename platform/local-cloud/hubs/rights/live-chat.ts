@@ -18,15 +18,30 @@ export const isMessageId = (value: unknown): value is string =>
   typeof value === 'string' && /^\w{1,64}$/.test(value);
 
 const ADDRESS_KINDS: readonly unknown[] = [ChatKind.picture, ChatKind.voice];
-/** What is shown as words, live or out of the history; addresses would lead nowhere without their end. */
-const shortened = (record: ChatRecord): ChatRecord =>
-  Object.fromEntries(
-    ['msg_content', 'org_msg_content'].flatMap((name) => {
-      const text = record[name];
-      const isWritten = typeof text === 'string' && !ADDRESS_KINDS.includes(Number(record.content_type));
-      return isWritten ? [[name, text.slice(0, LONGEST_TEXT)]] : [];
-    }),
-  );
+
+/** Text, or the three addresses of a picture, as the history has them; undefined for anything else. */
+export function contentOf({ content_type, msg_content }: ChatRecord): string | undefined {
+  if (content_type === ChatKind.text && typeof msg_content === 'string') return msg_content;
+  if (content_type !== ChatKind.picture || !Array.isArray(msg_content)) return undefined;
+  const addresses = msg_content.map((entry) => entry?.DownUrl);
+  const isAddress = (url: unknown) => typeof url === 'string' && /^https?:/.test(url);
+  if (addresses.length !== 3 || !addresses.every(isAddress)) return undefined;
+  return JSON.stringify(addresses.map((DownUrl) => ({ DownUrl })));
+}
+
+/** Clients differ in where they look for the content: what viewers read, teachers read as well. */
+function openToAll({ org_msg_content, ...record }: ChatRecord): ChatRecord {
+  const kind = Number(record.content_type);
+  const content = record.msg_content || org_msg_content;
+  // Addresses would lead nowhere without their end.
+  const isWritten = typeof content === 'string' && !ADDRESS_KINDS.includes(kind);
+  return {
+    ...record,
+    msg_content: isWritten ? content.slice(0, LONGEST_TEXT) : content,
+    more_info: kind === ChatKind.picture ? '' : record.more_info,
+    is_show: 1,
+  };
+}
 
 const isSystemRecord = (record: ChatRecord) => 'system_type' in record || 'system_action' in record;
 
@@ -51,16 +66,19 @@ function signatureOf(world: World, live: Live, userId: string) {
 
 /** Viewers have the own name, no teacher's marks, and messages of their own. */
 function viewerRecord(world: World, live: Live, userId: string, record: ChatRecord): ChatRecord | undefined {
-  const { switches, muted, chat } = live.studio ?? {};
+  const { switches, muted, taken_back, chat = [] } = live.studio ?? {};
   const { comment_id = '', content_type } = record;
   if (switches?.forbid_talk || muted?.includes(userId)) return undefined;
   if (!VIEWER_KINDS.includes(Number(content_type)) || JSON.stringify(record).length > LONGEST_VIEWER_RECORD)
     return undefined;
   if (comment_id !== '' && !isMessageId(comment_id)) return undefined;
-  if (chat?.some((said) => said.comment_id === comment_id && said.user_id !== userId)) return undefined;
+  const said = openToAll(withTrueQuote(chat, record));
+  // Whoever has a message already passes over another one under its id.
+  const known = chat.find((one) => one.comment_id === comment_id);
+  if (known && (known.user_id !== userId || known.org_msg_content !== contentOf(said))) return undefined;
+  if (taken_back?.includes(String(comment_id))) return undefined;
   return {
-    ...withTrueQuote(chat ?? [], record),
-    ...shortened(record),
+    ...said,
     user_id: userId,
     user_type: 0,
     user_title: '',
