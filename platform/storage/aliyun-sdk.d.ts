@@ -1,5 +1,9 @@
 /** The package has no types of its own: what is used of its browser build. */
 declare module 'ali-oss/dist/aliyun-oss-sdk.min.js' {
+  /** How far an upload in parts is. */
+  export interface Checkpoint {
+    uploadId: string;
+  }
   export default class OSS {
     constructor(options: {
       accessKeyId: string;
@@ -17,7 +21,11 @@ declare module 'ali-oss/dist/aliyun-oss-sdk.min.js' {
     multipartUpload(
       key: string,
       file: Blob,
-      options: { progress?: (fraction: number) => void },
+      options: {
+        /** Goes on with an upload. */
+        checkpoint?: Checkpoint;
+        progress?: (fraction: number, checkpoint?: Checkpoint) => void;
+      },
     ): Promise<unknown>;
     /** Ends running uploads in parts. */
     cancel(): void;

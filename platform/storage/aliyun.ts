@@ -1,10 +1,16 @@
-import OSS from 'ali-oss/dist/aliyun-oss-sdk.min.js';
+import OSS, { type Checkpoint } from 'ali-oss/dist/aliyun-oss-sdk.min.js';
 import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
-import { endedBy, TransferError } from './transfer';
+import { endedBy, forwards, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
 
 /** The SDK ends a request after a minute, too soon for pictures on a slow line. */
 const LONGEST_REQUEST_MS = 3 * 60_000;
 const MOST_REPETITIONS = 2;
+const DENIED = 403;
+
+function failureOf({ status = DENIED, code }: { status?: number; code?: string }): TransferError {
+  // The SDK's own error carries the request with its credentials. One without a status is about the storage's settings.
+  return new TransferError(Math.max(0, status), code);
+}
 
 /** The object storage of Aliyun. */
 export class AliyunStorage implements SecondStorage {
@@ -14,19 +20,47 @@ export class AliyunStorage implements SecondStorage {
     return this.send(key, (client) => client.put(key, file));
   }
 
-  multipartUpload(
+  async multipartUpload(
     key: string,
     file: Blob,
     { progress, signal }: SecondPutOptions = {},
   ): Promise<{ name: string; url: string }> {
-    return this.send(key, (client) => {
-      signal?.throwIfAborted();
-      signal?.addEventListener('abort', () => client.cancel());
-      return endedBy(signal, client.multipartUpload(key, file, { progress }));
+    const pauses = [...PATIENT_RETRY_MS];
+    let hasArrived = false;
+    const tell = forwards((fraction) => {
+      hasArrived = true;
+      pauses.splice(0, pauses.length, ...PATIENT_RETRY_MS);
+      progress?.(fraction);
     });
+    let checkpoint: Checkpoint | undefined;
+    const follow = (fraction: number, begun?: Checkpoint) => {
+      checkpoint = begun;
+      tell(fraction);
+    };
+    /** After a break only the parts under way are sent again. */
+    const sendParts = (client: OSS) => {
+      signal?.addEventListener('abort', () => client.cancel());
+      return endedBy(signal, client.multipartUpload(key, file, { checkpoint, progress: follow }));
+    };
+    try {
+      return await this.send(key, sendParts, pauses, signal);
+    } catch (error) {
+      const isRefused = error instanceof TransferError && error.status === DENIED;
+      if (!isRefused || hasArrived) throw error;
+      // Credentials may be good for whole files only.
+      const stored = await this.send(key, (client) => endedBy(signal, client.put(key, file)), pauses, signal);
+      tell(1);
+      return stored;
+    }
   }
 
-  private async send(key: string, upload: (client: OSS) => Promise<unknown>) {
+  /** The SDK gives up after seconds. */
+  private async send(
+    key: string,
+    upload: (client: OSS) => Promise<unknown>,
+    pauses = [...PATIENT_RETRY_MS],
+    signal?: AbortSignal,
+  ) {
     const client = new OSS({
       ...this.options,
       secure: true,
@@ -34,13 +68,11 @@ export class AliyunStorage implements SecondStorage {
       timeout: LONGEST_REQUEST_MS,
       retryMax: MOST_REPETITIONS,
     });
-    try {
-      await upload(client);
-    } catch (error) {
-      // The SDK's own error carries the request with its credentials.
-      const { status = 0, code } = error as { status?: number; code?: string };
-      throw new TransferError(Math.max(0, status), code);
-    }
+    const attempt = () =>
+      upload(client).catch((error) => {
+        throw failureOf(error);
+      });
+    await repeated(attempt, pauses, signal);
     // Only small files come back with their address.
     return { name: key, url: client.generateObjectUrl(key) };
   }

@@ -13,10 +13,11 @@ export class ObjectStorage extends CredentialedUploads {
     this.server = server;
   }
 
-  protected send(
+  protected async send(
     { Bucket, Key, Body, onProgress, isPatient, signal }: PutOptions,
-    { XCosSecurityToken }: StorageCredentials,
+    authorize: () => Promise<StorageCredentials>,
   ): Promise<StoredObject> {
+    const { XCosSecurityToken } = await authorize();
     const order = {
       address: this.server + storagePath(Bucket, Key),
       headers: { [STORAGE_TOKEN_HEADER]: XCosSecurityToken },

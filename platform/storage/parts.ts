@@ -1,7 +1,8 @@
 import { forwards, PATIENT_RETRY_MS, transfer, TransferError, type Transfer } from './transfer';
 import type { StoredObject } from './wire';
 
-const PART_BYTES = 4 * 1024 * 1024;
+/** Files above this size go on where they were after a break. */
+export const PART_BYTES = 4 * 1024 * 1024;
 const DENIED = 403;
 
 interface PartsOrder extends Pick<Transfer, 'address' | 'onProgress' | 'signal'> {

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
 import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
@@ -90,17 +90,17 @@ test.each<WayName>(['the platform', 'Tencent Cloud', 'Tencent Cloud, in slices',
   },
 );
 
-test.each<WayName>(['Tencent Cloud', 'Aliyun'])(
-  'without a connection an upload to %s ends with status 0',
-  async (way) => {
-    const grant = await ask('other/qv.big_class.class.get_cos_token');
-    const { error } = await upload(way, 'http://127.0.0.1:1', grant, 'big_class/un_t1/file/1/notes.txt', 10);
-    expect(error).toMatchObject(isSecond(way) ? { status: 0 } : { statusCode: 0, Code: 'NetworkError' });
-  },
-);
+test('without a connection an upload that need not wait ends with status 0', async () => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  const key = 'big_class/un_t1/file/1/notes.txt';
+  const { error } = await upload('Tencent Cloud', 'http://127.0.0.1:1', grant, key, 10);
+  expect(error).toMatchObject({ statusCode: 0, Code: 'NetworkError' });
+});
 
 /** More than one piece. */
 const FILM_BYTES = 9_000_000;
+/** Longer than the SDKs of clouds try again. */
+const BREAK_MS = 4_000;
 
 test('after a break a film goes on where it was; old signatures are renewed, and a wrong one is refused', async () => {
   const film = (signatures: string[]) =>
@@ -141,6 +141,52 @@ test('after a break a large file goes on where it was, though its credentials ha
   const way = 'the second provider on the platform';
   const stored = await upload(way, cloud.origin, grant, 'big_class/un_t1/file/1/large.txt', FILM_BYTES);
   expect([stored.size, pieces]).toEqual([FILM_BYTES, ['1', '2', '2', '3']]);
+});
+
+const PATIENT_WAYS: WayName[] = ['Tencent Cloud, patiently', 'Aliyun'];
+
+test.each(PATIENT_WAYS)('after a break that %s does not outlast by itself a file goes on', async (way) => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  const pieces: string[] = [];
+  let isDown: boolean | undefined;
+  await page.route('**/break.txt**', (route) => {
+    if (pieces.length === 2 && isDown === undefined) {
+      isDown = true;
+      setTimeout(() => (isDown = false), BREAK_MS);
+    }
+    if (isDown) return route.abort();
+    const piece = new URL(route.request().url()).searchParams.get('partNumber');
+    if (piece) pieces.push(piece);
+    return route.continue();
+  });
+  const key = `big_class/un_t1/file/${way}/break.txt`;
+  const { progress, ...stored } = await upload(way, cloud.origin, grant, key, FILM_BYTES);
+  expect(stored).toEqual({ type: expect.stringContaining('text/plain'), size: FILM_BYTES });
+  expect(progress).toEqual([...progress].sort((a, b) => a - b));
+  expect([isDown, pieces.filter((piece) => piece <= '2')]).toEqual([false, ['1', '2']]);
+  await page.unroute('**/break.txt**');
+});
+
+test('credentials that end before the last piece has arrived are asked for again', async () => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  const pieces: string[] = [];
+  await page.route('**/renewed.txt?**partNumber**', (route) => {
+    pieces.push(new URL(route.request().url()).searchParams.get('partNumber')!);
+    return pieces.length === 2 ? route.fulfill({ status: 403 }) : route.continue();
+  });
+  const key = 'big_class/un_t1/file/1/renewed.txt';
+  await upload('Tencent Cloud, patiently', cloud.origin, grant, key, FILM_BYTES);
+  expect(pieces).toEqual(['1', '2', '2', '3']);
+});
+
+test.each(PATIENT_WAYS)('to %s a file goes whole when pieces are refused', async (way) => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  const refuse = vi.fn((route: Route) => route.fulfill({ status: 403 }));
+  await page.route('**/whole.txt?**', refuse);
+  const key = `big_class/un_t1/file/${way}/whole.txt`;
+  expect(await upload(way, cloud.origin, grant, key, FILM_BYTES)).toMatchObject({ size: FILM_BYTES });
+  expect(refuse).toHaveBeenCalled();
+  await page.unrouteAll();
 });
 
 test('an upload whose credentials never come fails', async () => {

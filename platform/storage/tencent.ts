@@ -1,11 +1,17 @@
 import COS from 'cos-js-sdk-v5';
 import type { ObjectStorageOptions, SliceOptions, StorageCredentials } from './contract';
-import { endedBy, forwards, TransferError } from './transfer';
-import { CredentialedUploads } from './uploads';
+import { PART_BYTES } from './parts';
+import { endedBy, forwards, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
+import { CredentialedUploads, DENIED } from './uploads';
 import { STORAGE_PATH, type StoredObject } from './wire';
 
 /** `server` names another server that speaks the same protocol. */
 type TencentStorageOptions = Pick<ObjectStorageOptions, 'getAuthorization'> & { server?: string };
+
+/** The SDK would wait for ever on a dead line. A whole file may take any time. */
+const LONGEST_PIECE_MS = 3 * 60_000;
+
+const isDenied = (error: unknown) => error instanceof TransferError && error.status === DENIED;
 
 /** The object storage of Tencent Cloud. */
 export class TencentStorage extends CredentialedUploads {
@@ -17,41 +23,94 @@ export class TencentStorage extends CredentialedUploads {
   }
 
   protected async send(
-    { Body, SliceSize, onProgress, isPatient: _, signal, ...target }: SliceOptions,
-    credentials: StorageCredentials,
+    { Body, SliceSize, onProgress, isPatient, signal, ...target }: SliceOptions,
+    authorize: () => Promise<StorageCredentials>,
     isSliced: boolean,
   ): Promise<StoredObject> {
-    signal?.throwIfAborted();
-    // An SDK object keeps its first credentials and sends three files at a time: each upload gets its own.
-    const client = new COS({
+    let credentials = await authorize();
+    const body = Body instanceof Blob ? Body : new Blob([Body]);
+    const tell = forwards((percent) => onProgress?.({ percent }));
+    /** The SDK gives up after seconds. */
+    const ask = <Answer>(request: () => Promise<Answer>) => {
+      const attempt = () =>
+        endedBy(signal, request()).catch(({ statusCode = 0, code }: Partial<COS.CosSdkError>) => {
+          throw new TransferError(statusCode, code);
+        });
+      return repeated(attempt, isPatient ? [...PATIENT_RETRY_MS] : [], signal);
+    };
+
+    const sendWhole = () => {
+      const client = this.connect(credentials);
+      const order = {
+        ...target,
+        onTaskReady(id: string) {
+          if (signal?.aborted) client.cancelTask(id);
+          signal?.addEventListener('abort', () => client.cancelTask(id));
+        },
+        Body: body,
+        // The SDK counts a file as done that the server may still refuse.
+        onProgress: ({ percent }: COS.ProgressInfo) => percent < 1 && tell(percent),
+      };
+      return ask(() =>
+        isSliced ? client.sliceUploadFile({ ...order, ChunkSize: SliceSize }) : client.putObject(order),
+      );
+    };
+
+    /** Each request is checked: credentials may end before the last one. */
+    const askFreshly = async <Answer>(request: (client: COS) => Promise<Answer>) => {
+      const send = () => ask(() => request(this.connect(credentials, LONGEST_PIECE_MS)));
+      try {
+        return await send();
+      } catch (error) {
+        if (!isDenied(error)) throw error;
+        credentials = await authorize();
+        return send();
+      }
+    };
+
+    /** After a break only the piece under way is sent again. */
+    const sendPieces = async () => {
+      const { UploadId } = await askFreshly((client) => client.multipartInit(target));
+      const Parts: COS.Part[] = [];
+      for (let start = 0; start < body.size; start += PART_BYTES) {
+        const PartNumber = Parts.length + 1;
+        const piece = {
+          ...target,
+          UploadId,
+          PartNumber,
+          Body: body.slice(start, start + PART_BYTES),
+          onProgress: ({ loaded }: COS.ProgressInfo) => tell((0.99 * (start + loaded)) / body.size),
+        };
+        const { ETag } = await askFreshly((client) => client.multipartUpload(piece));
+        // Pages may not be allowed to read what names a piece.
+        if (!ETag) throw new TransferError(DENIED, 'NoETag');
+        Parts.push({ PartNumber, ETag });
+      }
+      return askFreshly((client) => client.multipartComplete({ ...target, UploadId, Parts }));
+    };
+
+    const isLarge = isPatient && !isSliced && body.size > PART_BYTES;
+    const { Location } = await (isLarge
+      ? sendPieces().catch((error) => {
+          // Credentials may be good for whole files only.
+          if (isDenied(error)) return sendWhole();
+          throw error;
+        })
+      : sendWhole());
+    tell(1);
+    return { Location: `http://${Location}` };
+  }
+
+  /** An SDK object keeps its first credentials and sends three files at a time: each upload gets its own. */
+  private connect(credentials: StorageCredentials, Timeout = 0): COS {
+    return new COS({
       ...this.address,
       SecretId: credentials.TmpSecretId,
       SecretKey: credentials.TmpSecretKey,
       SecurityToken: credentials.XCosSecurityToken,
       StartTime: credentials.StartTime,
       ExpiredTime: credentials.ExpiredTime,
+      Timeout,
     });
-    const tell = forwards((percent) => onProgress?.({ percent }));
-    const order = {
-      ...target,
-      onTaskReady(id: string) {
-        if (signal?.aborted) client.cancelTask(id);
-        signal?.addEventListener('abort', () => client.cancelTask(id));
-      },
-      Body: Body instanceof Blob ? Body : new Blob([Body]),
-      // The SDK counts a file as done that the server may still refuse.
-      onProgress: ({ percent }: COS.ProgressInfo) => percent < 1 && tell(percent),
-    };
-    try {
-      const upload = isSliced
-        ? client.sliceUploadFile({ ...order, ChunkSize: SliceSize })
-        : client.putObject(order);
-      const { Location } = await endedBy(signal, upload);
-      tell(1);
-      return { Location: `http://${Location}` };
-    } catch (error) {
-      const { statusCode = 0, code } = error as Partial<COS.CosSdkError>;
-      throw new TransferError(statusCode, code);
-    }
   }
 }

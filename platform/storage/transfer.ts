@@ -46,6 +46,33 @@ export function endedBy<Result>(signal: AbortSignal | undefined, upload: Promise
   });
 }
 
+const isPassing = (error: unknown) =>
+  error instanceof TransferError &&
+  (error.status === 0 || (error.status >= 500 && error.status !== STORAGE_FULL));
+
+/** Repeats what a broken line or a fault of the server has ended, after one of the pauses each time. */
+export async function repeated<Result>(
+  task: () => Promise<Result>,
+  pauses: number[],
+  signal?: AbortSignal,
+): Promise<Result> {
+  for (;;) {
+    signal?.throwIfAborted();
+    try {
+      return await task();
+    } catch (error) {
+      signal?.throwIfAborted();
+      const pause = isPassing(error) ? pauses.shift() : undefined;
+      if (pause === undefined) throw error;
+      await new Promise((resolve) => {
+        setTimeout(resolve, pause);
+        signal?.addEventListener('abort', resolve);
+        addEventListener('online', resolve, { once: true });
+      });
+    }
+  }
+}
+
 /**
  * Sends a file and gives the server's answer. A PUT stores the same however often it comes, so it is tried
  * again.
@@ -53,24 +80,7 @@ export function endedBy<Result>(signal: AbortSignal | undefined, upload: Promise
 export async function transfer(order: Transfer): Promise<any> {
   const pauses = [...(order.pauses ?? (order.method === 'PUT' ? RETRY_MS : []))];
   const onProgress = forwards((fraction) => order.onProgress?.(fraction));
-  for (;;) {
-    order.signal?.throwIfAborted();
-    try {
-      return await send({ ...order, onProgress });
-    } catch (error) {
-      order.signal?.throwIfAborted();
-      const isPassing =
-        error instanceof TransferError &&
-        (error.status === 0 || (error.status >= 500 && error.status !== STORAGE_FULL));
-      const pause = isPassing ? pauses.shift() : undefined;
-      if (pause === undefined) throw error;
-      await new Promise((resolve) => {
-        setTimeout(resolve, pause);
-        order.signal?.addEventListener('abort', resolve);
-        addEventListener('online', resolve, { once: true });
-      });
-    }
-  }
+  return repeated(() => send({ ...order, onProgress }), pauses, order.signal);
 }
 
 /** `fetch` cannot tell how far an upload is. */

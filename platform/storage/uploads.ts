@@ -11,7 +11,7 @@ import type {
 } from './contract';
 import { STORAGE_FULL, type StoredObject } from './wire';
 
-const DENIED = 403;
+export const DENIED = 403;
 const ERROR_CODES: Record<number, string> = {
   0: 'NetworkError',
   [DENIED]: 'AccessDenied',
@@ -26,9 +26,10 @@ const ERROR_CODES: Record<number, string> = {
 export abstract class CredentialedUploads implements FileStorage {
   constructor(private readonly getAuthorization: ObjectStorageOptions['getAuthorization']) {}
 
+  /** `authorize` is asked again when its credentials have ended before the file has arrived. */
   protected abstract send(
     options: SliceOptions,
-    credentials: StorageCredentials,
+    authorize: () => Promise<StorageCredentials>,
     isSliced: boolean,
   ): Promise<StoredObject>;
 
@@ -42,16 +43,15 @@ export abstract class CredentialedUploads implements FileStorage {
 
   private upload(options: SliceOptions, isSliced: boolean, callback: PutCallback): void {
     const { Bucket, Region, Key } = options;
-    const asked = askCredentials<StorageCredentials>(
-      (answer) => this.getAuthorization({ Bucket, Region, Key }, answer),
-      new TransferError(DENIED),
-    );
-    asked
-      .then((credentials) => this.send(options, credentials, isSliced))
-      .then(
-        (stored) => callback(null, stored),
-        (error) => callback(describe(error)),
+    const authorize = () =>
+      askCredentials<StorageCredentials>(
+        (answer) => this.getAuthorization({ Bucket, Region, Key }, answer),
+        new TransferError(DENIED),
       );
+    this.send(options, authorize, isSliced).then(
+      (stored) => callback(null, stored),
+      (error) => callback(describe(error)),
+    );
   }
 }
 

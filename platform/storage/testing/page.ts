@@ -26,7 +26,11 @@ type Way = (
 const bucketOf = ({ cos_bucket, cos_app_id }: Grant) => `${cos_bucket}-${cos_app_id}`;
 
 const usual =
-  (Storage: typeof ObjectStorage | typeof TencentStorage, operation: keyof FileStorage): Way =>
+  (
+    Storage: typeof ObjectStorage | typeof TencentStorage,
+    operation: keyof FileStorage,
+    isPatient = false,
+  ): Way =>
   (server, grant, key, file, tell, signal) => {
     const credentials: StorageCredentials = {
       TmpSecretId: grant.credentials.tmpSecretId,
@@ -36,7 +40,8 @@ const usual =
       ExpiredTime: grant.expiredTime,
     };
     const storage = new Storage({ server, getAuthorization: (_options, answer) => answer(credentials) });
-    const target = { Bucket: bucketOf(grant), Region: 'ap-shanghai', Key: key, Body: file, signal };
+    const place = { Bucket: bucketOf(grant), Region: 'ap-shanghai', Key: key };
+    const target = { ...place, Body: file, isPatient, signal };
     return new Promise((resolve, reject) =>
       storage[operation]({ ...target, onProgress: ({ percent }) => tell(percent) }, (error, stored) =>
         stored ? resolve({ url: stored.Location }) : reject(error),
@@ -64,6 +69,7 @@ const second =
 const WAYS = {
   'the platform': usual(ObjectStorage, 'putObject'),
   'Tencent Cloud': usual(TencentStorage, 'putObject'),
+  'Tencent Cloud, patiently': usual(TencentStorage, 'putObject', true),
   'Tencent Cloud, in slices': usual(TencentStorage, 'sliceUploadFile'),
   'the second provider on the platform': second(SecondProviderStorage),
   Aliyun: second(AliyunStorage),

@@ -1,4 +1,4 @@
-import type { FileStorage, StorageError } from '@platform/storage';
+import type { FileStorage, StorageCredentials, StorageError } from '@platform/storage';
 import type { Cloud } from '../cloud';
 import { patiently } from '../http';
 import { getFileExtension } from '../utilities/text';
@@ -51,9 +51,19 @@ export class ObjectUploads {
   private storage: FileStorage | undefined;
   private bucket = '';
   private region = '';
-  private expiry = 0;
+  private credentials: StorageCredentials | undefined;
 
   constructor(private readonly source: UploadSource) {}
+
+  private get isExpired(): boolean {
+    return !this.credentials || this.credentials.ExpiredTime - RENEWAL_SECONDS < Date.now() / 1000;
+  }
+
+  /** They may end before a large file has arrived. */
+  private async authorize(): Promise<StorageCredentials> {
+    if (this.isExpired) await this.renew();
+    return this.credentials!;
+  }
 
   /** Fresh credentials. A failure leaves what was there. */
   async renew({ isPatient, signal }: Pick<UploadOptions, 'isPatient' | 'signal'> = {}): Promise<void> {
@@ -62,27 +72,25 @@ export class ObjectUploads {
       const answer = await (isPatient ? patiently(ask, signal) : ask());
       const { credentials } = answer;
       if (!credentials) throw new Error('The storage gave no credentials');
-      this.storage = await this.source.cloud().createStorage({
-        getAuthorization: (_options, callback) =>
-          callback({
-            TmpSecretId: credentials.tmpSecretId,
-            TmpSecretKey: credentials.tmpSecretKey,
-            XCosSecurityToken: credentials.sessionToken,
-            StartTime: answer.startTime,
-            ExpiredTime: answer.expiredTime,
-          }),
+      this.credentials = {
+        TmpSecretId: credentials.tmpSecretId,
+        TmpSecretKey: credentials.tmpSecretKey,
+        XCosSecurityToken: credentials.sessionToken,
+        StartTime: answer.startTime,
+        ExpiredTime: answer.expiredTime,
+      };
+      this.storage ??= await this.source.cloud().createStorage({
+        getAuthorization: (_options, callback) => void this.authorize().then(callback),
       });
       this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
       this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
-      this.expiry = answer.expiredTime;
     } catch (error) {
       this.source.log(error);
     }
   }
 
   async uploadFile(file: UploadFile, options: UploadOptions, attempt = 1): Promise<void> {
-    const isExpired = this.expiry - RENEWAL_SECONDS < Date.now() / 1000;
-    if (!this.storage || isExpired) await this.renew(options);
+    if (!this.storage || this.isExpired) await this.renew(options);
     if (!this.storage) {
       options.error(new Error('The storage gave no credentials'), false);
       return;
