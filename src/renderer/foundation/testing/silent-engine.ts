@@ -8,14 +8,18 @@ const SCREEN: ScreenSource = {
   ...{ thumbBGRA: PICTURE, iconBGRA: PICTURE },
 };
 
-/** How the browser's picker ends, and after how long. */
+/** How the browser's picker ends, and after how long. The capture begins a moment later. */
 export interface Pick {
   ms: number;
   outcome: 'screen' | 'cancelled' | 'refused by the system';
+  startMs?: number;
 }
 
 /** An engine that enters every room and shows nothing. */
-export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome: 'screen' })) {
+export function createSilentEngine(
+  pick: () => Pick = () => ({ ms: 500, outcome: 'screen' }),
+  onPicked = () => {},
+) {
   const handlers = new Map<string, ((...values: never[]) => void)[]>();
   const emit = <Event extends keyof AvEngineEvents>(event: Event, ...values: AvEngineEvents[Event]) =>
     handlers.get(event)?.forEach((handler) => handler(...(values as never[])));
@@ -31,26 +35,34 @@ export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome:
   };
   /** State of this client that others get. */
   const sent = { screen: false, computerSound: false, microphone: false, volume: 100 };
-  let picker: NodeJS.Timeout | undefined;
+  let starting: NodeJS.Timeout | undefined;
+  let isPicking = false;
   const cancel = () => {
-    picker = undefined;
+    starting = undefined;
+    isPicking = false;
     emit('onScreenCaptureCancelled');
   };
-  const endPicker = ({ outcome }: Pick) => {
-    if (outcome === 'refused by the system') emit('onError', ENGINE_ERRORS.screenCannotStart, 'Refused');
-    if (outcome !== 'screen') return cancel();
-    picker = undefined;
+  const begin = () => {
+    starting = undefined;
     sent.screen = true;
     emit('onScreenCaptureStarted', CAPTURED.screen);
   };
+  const endPicker = ({ outcome, startMs = 0 }: Pick) => {
+    if (outcome === 'refused by the system') emit('onError', ENGINE_ERRORS.screenCannotStart, 'Refused');
+    if (outcome !== 'screen') return cancel();
+    isPicking = false;
+    onPicked();
+    starting = setTimeout(begin, startMs);
+  };
   const startScreenCapture = () => {
-    clearTimeout(picker);
+    clearTimeout(starting);
     const picked = pick();
-    picker = setTimeout(() => endPicker(picked), picked.ms);
+    isPicking = true;
+    starting = setTimeout(() => endPicker(picked), picked.ms);
   };
   const stopScreenCapture = () => {
-    clearTimeout(picker);
-    if (picker) setTimeout(cancel);
+    clearTimeout(starting);
+    if (starting) setTimeout(cancel);
     if (sent.screen) setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
     sent.screen = false;
   };
@@ -72,5 +84,5 @@ export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome:
   });
   const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
   const platform: AvPlatform = { prepare: async () => {}, createEngine: () => engine as never };
-  return { platform, on: known.on as AvEngine['on'], emit, sent, isPicking: () => picker !== undefined };
+  return { platform, on: known.on as AvEngine['on'], emit, sent, isPicking: () => isPicking };
 }

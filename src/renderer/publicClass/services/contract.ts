@@ -75,7 +75,10 @@ export interface ScreenShareState {
 }
 
 export interface ScreenShareEvents {
-  started: [];
+  /** `isCalledOff`: while it started, something else was chosen, and the share that ran before still has to end. */
+  started: [isCalledOff: boolean];
+  /** Nothing came of the latest choice; a share that runs goes on. */
+  cancelled: [];
   paused: [reason: number];
   resumed: [];
   /**
@@ -94,6 +97,10 @@ export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
   /** All but the live's own window. */
   getSources(): ScreenSource[];
   choose(source: ScreenSource): void;
+  /** A source has been chosen, and nothing of it is captured yet. */
+  readonly isStarting: boolean;
+  /** Gives the source up that is still starting. */
+  callOff(): void;
   /** `isReplaced`: the caller shows something else next; otherwise viewers get the cameras alone. */
   stop(isReplaced?: boolean): void;
 }

@@ -38,7 +38,7 @@ beforeEach(() => {
 
 function begin(): void {
   Object.assign(live.av.screen.current, { state: 'started', type: 0, source: WINDOW });
-  live.av.screen.emit('started');
+  live.av.screen.emit('started', false);
 }
 
 function end(reason: number): void {

@@ -52,15 +52,16 @@ export function useScreenShare() {
   }
 
   /** The browser's picker has closed: from now on something is captured. */
-  async function present(): Promise<void> {
+  async function present(isCalledOff: boolean): Promise<void> {
     // Somebody may have begun while the picker was open; a live is more than the preview that was agreed to.
     const isAgreed = agreedTo === 'live' || (agreedTo === 'preview' && !room.streamPushing);
-    if (!isAgreed && !(await mayInterrupt(presentation))) return screen.stop();
+    if (!isCalledOff && !isAgreed && !(await mayInterrupt(presentation))) return screen.stop();
     if (hasEnded()) return;
     const { source, type = CAPTURED.screen } = screen.current;
     const isScreen = type === CAPTURED.screen;
     const name = sources.value.find((entry) => entry.source.sourceId === source?.sourceId)?.name ?? '';
     bar.selectScreen({ id: source?.sourceId ?? '', name, type });
+    if (isCalledOff) return;
     bar.showPreview = !isScreen;
     bar.desktopAudioOn = hasSound();
     bar.uiMode = 'screen';
@@ -104,7 +105,7 @@ export function useScreenShare() {
   );
 
   endWithScope(
-    screen.on('started', () => void present()),
+    screen.on('started', (isCalledOff) => void present(isCalledOff)),
     screen.on('stopped', onStopped),
     screen.on('paused', () => {
       pausedNotice?.close();

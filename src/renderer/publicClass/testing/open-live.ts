@@ -77,7 +77,13 @@ export class FakeIm extends TinyEventEmitter<ImEvents> {
 
 function fakeAv() {
   const current: ScreenShareState = { state: 'none' };
-  const screen = { current: shallowReactive(current), getSources: () => [], choose() {}, stop() {} };
+  const screen = {
+    current: shallowReactive(current),
+    getSources: () => [],
+    choose() {},
+    callOff() {},
+    stop() {},
+  };
   const device = { deviceId: 'd_1', deviceName: 'First' };
   const devices = {
     getCameraDevicesList: () => [device],

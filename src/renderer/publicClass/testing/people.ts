@@ -56,8 +56,7 @@ export class Teacher extends Person {
     const { pages, platform, record, networkOf } = this.live;
     const { app_id, alive_id } = record;
     this.network = networkOf(this.name);
-    this.engine = createSilentEngine(this.pick);
-    this.engine.on('onScreenCaptureStarted', () => this.shows('screen'));
+    this.engine = createSilentEngine(this.pick, () => this.shows('screen'));
     const { exports, close } = pages.teacher(this.network, this.tell);
     this.closePage = close;
     const settings = {
@@ -110,7 +109,7 @@ export class Teacher extends Person {
   private readonly pick = (): Pick => {
     const { mood } = this.live;
     const outcome = mood.isHit(0.8) ? 'screen' : mood.oneOf(['cancelled', 'refused by the system'] as const);
-    return { ms: mood.between(500, 5000), outcome };
+    return { ms: mood.between(500, 5000), outcome, startMs: mood.between(150, 2000) };
   };
 
   get canPress(): boolean {

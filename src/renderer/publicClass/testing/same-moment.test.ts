@@ -15,6 +15,8 @@ let guest: Teacher;
 
 beforeAll(async () => {
   live = await WholeLive.open(await loadLivePages(), LIVES.table, new Chance(1));
+  // Whoever chooses a screen gets it at once.
+  Object.assign(live.mood, { isHit: () => true, between: (least: number) => least });
   [host, , guest] = live.teachers as [Teacher, Teacher, Teacher];
   for (const teacher of [host, guest]) teacher.enter();
   await live.time.pass(5000);

@@ -37,7 +37,8 @@ const PRESS: Record<string, (page: TeacherPage, number: number) => unknown> = {
     tools()!.modes.choose('course');
     return tools()!.showDocument(number - 1);
   },
-  screen({ sharing }) {
+  screen({ sharing, tools }) {
+    tools()!.modes.choose('screen');
     sharing.list();
     return sharing.startScreenShare(sharing.sources.value[0]!.source);
   },
@@ -103,7 +104,11 @@ describe.each(Object.entries(LIVES))('%s', (_kind, liveId) => {
 
   test.each<[before: string, trouble: Trouble, presses: string, expected: object, withinMs?: number]>([
     ['document 1, 9000 screen', ['', late(5)], 'document 2', page('document 2')],
+    ['document 1', ['', late(5)], 'screen, 700 document 2', page('document 2')],
+    // The capture begins 650 ms after the press.
     ['document 1', ['', late(5)], 'screen, 550 document 2', page('document 2')],
+    ['whiteboard 2', ['', late(5)], 'screen, 550 camera', CAMERA],
+    ['screen', [LAYOUT, late(1200)], 'whiteboard 2, 900 screen', SCREEN],
     ['', [BOARD, REFUSED], 'whiteboard 2', CAMERA],
     ['', [LAYOUT, REFUSED], 'whiteboard 2', CAMERA],
     ['', [LAYOUT, REFUSED], 'document 2', CAMERA],

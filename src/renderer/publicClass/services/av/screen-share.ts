@@ -16,7 +16,7 @@ const ALONE = 3;
 export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> implements ScreenShare {
   readonly current = shallowReactive<ScreenShareState>({ state: 'none' });
   readonly picture = document.createElement('div');
-  /** Chosen in the room, until the browser's picker has closed. */
+  /** Chosen in the room, until it is captured or given up. */
   private next: ScreenSource | undefined;
 
   constructor(
@@ -28,13 +28,17 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     engine.on('onScreenCaptureStarted', (surface) => {
       const type = surface === CAPTURED.screen ? CAPTURED.screen : CAPTURED.window;
       // The picker lists everything once more: a window may have become a screen.
-      const source = this.next?.type === type ? this.next : undefined;
+      const { next } = this;
+      const source = next?.type === type ? next : undefined;
+      this.next = undefined;
       Object.assign(this.current, { state: 'started', type, source } satisfies ScreenShareState);
-      this.emit('started');
+      this.emit('started', next === undefined);
     });
     engine.on('onScreenSourcesRefreshed', () => this.emit('sourcesRefreshed'));
     engine.on('onScreenCaptureCancelled', () => {
+      this.next = undefined;
       if (this.current.state === 'chosen') this.end(NEVER_BEGAN);
+      this.emit('cancelled');
     });
     engine.on('onScreenCapturePaused', (reason) => {
       this.current.state = 'paused';
@@ -69,6 +73,16 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     this.engine.startScreenCapture(this.picture, VideoStreamType.TRTCVideoStreamTypeSub, params);
   }
 
+  get isStarting(): boolean {
+    return this.next !== undefined;
+  }
+
+  callOff(): void {
+    this.next = undefined;
+    // The engine can't give up a new source alone: a share that runs ends with what is shown instead.
+    if (this.current.state === 'chosen') this.stop();
+  }
+
   stop(isReplaced = true): void {
     if (this.current.state === 'none') return;
     this.engine.stopScreenCapture();
@@ -78,6 +92,7 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
   /** The engine tells of each stop, also of one that was asked for here. */
   private end(reason: number): void {
     if (this.current.state === 'none') return;
+    this.next = undefined;
     this.current.state = 'none';
     this.current.source = undefined;
     this.engine.stopSystemAudioLoopback();

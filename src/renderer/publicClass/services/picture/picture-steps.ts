@@ -6,6 +6,7 @@ import {
   filterDaviv,
   NEW_PAGE,
   useMulTeachersModule,
+  usePictureModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
@@ -54,12 +55,17 @@ export class PictureSteps {
   }
 
   /** Outside a round table only the teacher on stage presents. */
-  private async comeOnStage({ kind }: Choice): Promise<void> {
+  private async comeOnStage({ kind }: Choice, isWanted: IsWanted): Promise<void> {
     const { stage, quorvoTim } = this.services;
     const { isRoundTable, isMainTeacher, setTeacherInfo } = useRoomModule();
     if (isRoundTable || kind === 'camera') return;
     await stage.join();
     if (!this.isTakingOver) return;
+    if (!isWanted()) {
+      // The colleague hasn't heard of it, and goes on.
+      if (usePictureModule().wanted?.kind === 'camera') await this.leaveStage();
+      return;
+    }
     try {
       if (useRoomModule().streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
       const notice = { system_type: 0, system_action: 'tickTeacher', beforeClass: true } as const;
@@ -106,9 +112,10 @@ export class PictureSteps {
     if (isWanted() && kind !== 'screen') this.endShare();
   }
 
+  /** Viewers see something else. A source that is still starting is a newer choice than that, and goes on. */
   endShare(): void {
-    // One that is only being chosen is a newer wish.
-    if (useStatusBarModule().selectedScreenId !== null) this.services.quorvoTrtc.screen.stop();
+    const { screen } = this.services.quorvoTrtc;
+    if (useStatusBarModule().selectedScreenId !== null && !screen.isStarting) screen.stop();
   }
 
   /** Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. */
@@ -124,11 +131,15 @@ export class PictureSteps {
 
   /** Before the live nobody stays on stage without showing something. */
   async stepDown(): Promise<void> {
-    const { stage } = this.services;
     const { shared, selectedScreenId } = useStatusBarModule();
-    const isShowing = shared !== undefined || selectedScreenId !== null;
+    const { isStarting } = this.services.quorvoTrtc.screen;
+    const isShowing = shared !== undefined || selectedScreenId !== null || isStarting;
     const isNeeded = isShowing || useRoomModule().isRoundTable || usePublicClassStore().inClass;
-    if (isNeeded || !useMulTeachersModule().onStage) return;
+    if (!isNeeded && useMulTeachersModule().onStage) await this.leaveStage();
+  }
+
+  private async leaveStage(): Promise<void> {
+    const { stage } = this.services;
     await stage.quit().catch(publicClassIpc.logFailure);
     await stage.refresh();
   }

@@ -7,7 +7,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { SETTLED_MS } from '../../constants/times';
 import { useMulTeachersModule, usePictureModule, usePublicClassStore, useStatusBarModule } from '../../store';
 import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
-import type { LiveBoardEvents, PresentationEvents } from '../contract';
+import type { LiveBoardEvents, PresentationEvents, ScreenShareEvents } from '../contract';
 import { LivePresentation } from './presentation';
 
 const USE = `${LIVE}whiteboard/update_using_whiteboard`;
@@ -75,12 +75,14 @@ function open(list: object[], { page = '', room = {}, answers = {} as Answers } 
     services: {
       board,
       quorvoTrtc: {
-        screen: {
+        screen: Object.assign(new TinyEventEmitter<ScreenShareEvents>(), {
+          isStarting: false,
+          callOff() {},
           stop() {
             share(false);
             done.push('share ends');
           },
-        },
+        }),
       },
       layouts: {
         async send() {
@@ -159,6 +161,14 @@ test('another teacher is interrupted only when he is told', async () => {
   im.isCutOff = false;
   await presentation.showWhiteboard(0);
   expect(done.slice(2)).toEqual(expect.arrayContaining(['join', 'all: tickTeacher', 'server 1']));
+});
+
+test('who thinks better of it on the way to the stage interrupts nobody', async () => {
+  open([{ ...me, on_stage: 0 }, other]);
+  useMulTeachersModule().setOnlineUsers(users);
+  void presentation.showWhiteboard(0);
+  await presentation.showCamera();
+  expect(done).toEqual(['join', 'quit', 'picture alone']);
 });
 
 test.each([

@@ -67,6 +67,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
       quorvoTim.on(kind, () => void this.lists.update());
     }
     quorvoTim.on('kickSubStream', (request) => void this.giveWay(request));
+    services.quorvoTrtc.screen.on('cancelled', () => this.endUnseenShare());
     const picture = usePictureModule();
     const whatIsSeen = () => picture.seen && `${picture.seen.kind} ${picture.seen.userId}`;
     watch([whatIsSeen, () => useRoomModule().isRoundTable], ([, isRoundTable]) => {
@@ -81,11 +82,12 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   /* Presses */
 
   async showWhiteboard(page: number | 'new'): Promise<void> {
-    const { board, quorvoTim } = this.services;
+    const { board, quorvoTim, quorvoTrtc } = this.services;
     publicClassReport({ content: `白板切换至第${page}页` });
     const { whiteboards } = board.shown;
     const id = page === 'new' ? NEW_PAGE : whiteboards[page];
     if (id === undefined) return;
+    quorvoTrtc.screen.callOff();
     if (!this.presents(DEFAULT_FILE)) return this.choose({ kind: 'board', page: id });
     // A turned page needs no new picture.
     if (page === 'new') board.addPage();
@@ -96,6 +98,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   async showCourseware(courseware: CoursewareInUse, page: number): Promise<void> {
     publicClassReport({ content: `课件切换至第${page}页` });
+    this.services.quorvoTrtc.screen.callOff();
     if (this.presents(courseware.fid)) this.services.board.showPage(courseware.fid, page);
     else await this.choose({ kind: 'course', courseware, page });
   }
@@ -105,6 +108,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   }
 
   showCamera(): Promise<void> {
+    this.services.quorvoTrtc.screen.callOff();
     return this.choose({ kind: 'camera' });
   }
 
@@ -203,6 +207,13 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     void this.pages.release();
   }
 
+  /** A share that went on only until its next source was chosen. */
+  private endUnseenShare(): void {
+    if (usePictureModule().wanted) return;
+    if (useStatusBarModule().shared !== 'screen') this.steps.endShare();
+    void this.steps.stepDown();
+  }
+
   /* Other teachers */
 
   private tell(sent: Promise<void>): void {
@@ -232,7 +243,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     if (!useRoomModule().isRoundTable || isOwn(teacherId) || !isSharing()) return;
     // Of two who began at once the one goes on whom viewers see.
     if (isReplaced) await this.services.stage.refresh();
-    else this.steps.endShare();
+    else this.services.quorvoTrtc.screen.stop();
     if (!isSharing())
       this.tell(this.services.quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
   }
