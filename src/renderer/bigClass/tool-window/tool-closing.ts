@@ -1,7 +1,7 @@
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
 import { useAnswerMachineModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText } from '@foundation/http';
+import { failureText, leaveTrace } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { onePerClass } from '../one-per-class';
@@ -26,7 +26,7 @@ class ToolClosing {
     const { quorvoMsg, ToolService } = services;
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_CLOSE_MSG}`, ({ data: { toolType, closeUser } }) => {
       this.setOpener(toolType, toolType === Tools.COURSEWARE ? closeUser : '');
-      void ToolService.deleteToolInfo(toolType).catch(() => {});
+      void ToolService.deleteToolInfo(toolType).catch(leaveTrace);
     });
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, ({ data, userId }) => {
       if (data.toolType === Tools.ANSWER_MACHINE) useAnswerMachineModule().finishAnswerMachine();

@@ -2,6 +2,7 @@ import type { Flag } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { useOperateAuthModule, usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
+import { leaveTrace } from '@foundation/http';
 import { SystemInfo } from '@foundation/settings';
 import { classCommands } from '../class-commands';
 import type { UserService } from '../user-service';
@@ -110,7 +111,7 @@ export class Recording {
 
   /** True as well where the shop records in the cloud only. */
   private async startLocalIfUsed(isStopped: () => boolean): Promise<boolean> {
-    await this.init().catch(() => undefined);
+    await this.init().catch(leaveTrace);
     return !this.canUseShareRecord || (!isStopped() && this.startLocal());
   }
 

@@ -9,6 +9,7 @@ import {
   MAXIMUM_SENDS,
 } from '@classroom/constants/im-messages';
 import { usePersonalInfoModule } from '@classroom/store';
+import { leaveTrace } from '@foundation/http';
 import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { randomId } from '@foundation/utilities/text';
@@ -219,7 +220,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       this.late
         .goFirst()
         .then(sendToGroup)
-        .catch(() => false);
+        .catch((error) => (leaveTrace(error), false));
     if (toGroup) attempts.push(toGroup);
     if (this.quorvoImCanUse && !isPrivate) {
       const toGateway = this.quorvoIm.sendMsg(qvMsg).then((isSent) => {
@@ -229,7 +230,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       attempts.push(toGateway);
       if (qvMsg.needResend && !isGatewayOnly) {
         const follow = ([isSent, isKnown]: boolean[]) => isSent && !isKnown && this.late.add(said, txMsg);
-        Promise.all([toGateway, toGroup]).then(follow, () => {});
+        Promise.all([toGateway, toGroup]).then(follow).catch(leaveTrace);
       }
     }
     const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));

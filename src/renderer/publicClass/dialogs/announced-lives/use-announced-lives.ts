@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue';
 import { ChatKind } from '@common/live-messages';
-import { failureText } from '@foundation/http';
+import { failureText, leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast, useSubmit } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -34,7 +34,7 @@ export function useAnnouncedLives(close: () => void) {
       .getPreviewConfig()
       .then((answer) => (service.value = answer))
       // The list itself tells of a lost connection.
-      .catch(() => {});
+      .catch(leaveTrace);
   }
   reload();
 

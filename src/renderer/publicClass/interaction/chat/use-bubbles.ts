@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue';
 import { ChatKind } from '@common/live-messages';
+import { leaveTrace } from '@foundation/http';
 import { t, translator, type TextKey } from '@foundation/language';
 import { usePublicClass } from '../../page';
 import { asFields, textIn } from '../../received';
@@ -54,7 +55,7 @@ export function useBubbles(isShown: () => boolean) {
   /** The others follow the own entry, whether it has reached anybody or not. */
   async function enter(): Promise<void> {
     if (interaction.comingMyselfIsEnd || !isOn()) return;
-    await quorvoTim.sendNormalIm({ content: '来了', content_type: ChatKind.entering }).catch(() => {});
+    await quorvoTim.sendNormalIm({ content: '来了', content_type: ChatKind.entering }).catch(leaveTrace);
     interaction.comingMyselfIsEnd = true;
   }
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { failureText, InStep } from '@foundation/http';
+import { failureText, InStep, leaveTrace } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
@@ -113,7 +113,7 @@ export function useChatSwitches() {
       sensorsLogService.click(log, { open_state: state ? '开' : '关' });
       const message = { content: t(notice[state]), content_type: ChatKind.text, send_area: 0 };
       // Only a courtesy: the switch itself has reached everybody.
-      quorvoTim.sendNormalIm(message).catch(() => {});
+      quorvoTim.sendNormalIm(message).catch(leaveTrace);
     } catch (error) {
       report(name, state ? 0 : 1, String(error));
       toast.error(composerText('notSwitched', { name: t(SWITCHES[name].title), reason: failureText(error) }));

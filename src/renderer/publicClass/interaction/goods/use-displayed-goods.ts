@@ -1,6 +1,6 @@
 import { useTimeoutPoll } from '@vueuse/core';
 import { ref, watch, type Ref } from 'vue';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, leaveTrace } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { DISPLAYED_GOODS_POLL_MS } from '../../constants/times';
 import { numberIn, textIn, type Fields } from '../../received';
@@ -22,7 +22,7 @@ export function useDisplayedGoods(offer: Offer, page: Readonly<Ref<number>>, ite
   async function look(): Promise<void> {
     const asked = page.value;
     const isCurrent = () => asked === page.value && !changing.value;
-    const answer = isCurrent() ? await offer.load(asked).catch(() => undefined) : undefined;
+    const answer = isCurrent() ? await offer.load(asked).catch(leaveTrace) : undefined;
     if (answer && isCurrent()) follow(answer.items);
   }
   const looking = useTimeoutPoll(look, DISPLAYED_GOODS_POLL_MS, { immediate: false });

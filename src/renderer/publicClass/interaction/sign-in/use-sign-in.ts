@@ -36,7 +36,7 @@ export function useSignIn() {
     const { signId } = signIn;
     const isLatest = beginCount();
     // The next look follows soon.
-    const answer = await signInCommands.getCurrentSignUserCount(signId).catch(() => undefined);
+    const answer = await signInCommands.getCurrentSignUserCount(signId).catch(leaveTrace);
     if (answer && isLatest() && signId === signIn.signId)
       signIn.signedCount = Number(answer.users_count) || 0;
   }
@@ -106,7 +106,7 @@ export function useSignIn() {
         .sendSysIm({ system_type: 0, system_action: 'teacherSignInV2', sign_id, time: seconds })
         .catch(async (error: unknown) => {
           // Viewers who hear nothing of it can't sign in.
-          await signInCommands.forceCloseSign(sign_id).catch(() => {});
+          await signInCommands.forceCloseSign(sign_id).catch(leaveTrace);
           throw error;
         });
     } catch (error) {
@@ -131,7 +131,7 @@ export function useSignIn() {
     }
     endedHere = signId;
     // The server refuses viewers who miss this message and sign in late.
-    quorvoTim.sendSysIm({ system_type: 0, system_action: 'teacherSignForceEnd' }).catch(() => {});
+    quorvoTim.sendSysIm({ system_type: 0, system_action: 'teacherSignForceEnd' }).catch(leaveTrace);
     await follow();
   }
 

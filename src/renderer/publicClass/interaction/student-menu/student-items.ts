@@ -1,4 +1,5 @@
 import { ConnectModes, ConnectStates } from '@common/live-messages';
+import { leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import type { MenuItem } from '@foundation/ui';
 import type { Person } from '../../services/contract';
@@ -48,7 +49,7 @@ function connectionItems(
   if (!useRoomModule().isStreaming) return barred(t('l_wheatAfterBroadcasting'));
   if (hasLeft) return barred(t('l_studentLeave'));
   if (applyList.some(isHe)) {
-    const run = () => void stage.students.agree(student).catch(() => {});
+    const run = () => void stage.students.agree(student).catch(leaveTrace);
     return [{ label: t('l_acceptApplication'), icon: 'connect', run }];
   }
   const awaited = countdownList.find(isHe);

@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import { ChatKind } from '@common/live-messages';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -49,7 +49,7 @@ export function useConnectSwitch() {
     sensorsLogService.click(state ? '连麦开关-开启' : '连麦开关-关闭', { cmm2: String(state) });
     const content = t(isOpen ? 'l_meetingOpenTip' : 'l_meetingCloseTip');
     // Only a courtesy: the server tells everybody of the switch itself.
-    quorvoTim.sendNormalIm({ content, content_type: ChatKind.tip, send_area: 0 }).catch(() => {});
+    quorvoTim.sendNormalIm({ content, content_type: ChatKind.tip, send_area: 0 }).catch(leaveTrace);
   }
 
   async function toggle(): Promise<void> {

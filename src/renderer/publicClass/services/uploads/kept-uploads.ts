@@ -1,3 +1,4 @@
+import { leaveTrace } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { ownUserId } from '../../store';
 import { ownLive } from '../api';
@@ -79,7 +80,7 @@ export class KeptUploads<Kind extends string> {
 
   /** The upload's copy on the disk: the chosen file may be saved anew or moved away before the storage has it. */
   async fileOf({ key, file }: KeptUpload<Kind>): Promise<File> {
-    const kept = await this.keeper.find(key).catch(() => undefined);
+    const kept = await this.keeper.find(key).catch(leaveTrace);
     if (kept?.file) return kept.file;
     if (!file) throw new Error('The file is no longer there');
     // Rejects at once when it has gone: a transfer would take that for a lost line.

@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { leaveTrace } from '@foundation/http';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import type { BoardPages } from '@classroom/lesson';
@@ -31,7 +32,7 @@ export function usePageSync(list: PageList) {
 
   function reportPage(isFirst: boolean): void {
     const { fileId, currentIndex } = list;
-    courseManage.updateBoardPage(fileId, currentIndex, isFirst).catch(() => {});
+    courseManage.updateBoardPage(fileId, currentIndex, isFirst).catch(leaveTrace);
   }
 
   /** A user who returns finds the page on which free turning began for him. */

@@ -1,3 +1,4 @@
+import { leaveTrace } from '@foundation/http';
 import { useEventListener } from '@vueuse/core';
 import { computed } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
@@ -101,7 +102,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
     }
     if (hasOwnPage.value) {
       changePageRecord(fileId, { boardPage: page });
-      courseManage.updateBoardPage(fileId, page, false).catch(() => {});
+      courseManage.updateBoardPage(fileId, page, false).catch(leaveTrace);
     }
     if (page <= pageRecordOf(fileId).boardMaxPage) return;
     changePageRecord(fileId, { boardMaxPage: page });
