@@ -27,9 +27,14 @@ test.each(seeds)('viewers get what whoever presents has pressed last: seed %i', 
       if (!host.page) host.enter();
       if (!teacher.page) teacher.enter();
       await live.time.pass(5000);
-      const starter =
-        live.record.studio.stage[teacher.userId] && !live.record.is_round_table ? teacher : host;
-      if (!live.record.studio.push.state) starter.page!.tools()!.live.press();
+      const { studio, is_round_table } = live.record;
+      if (!studio.push.state) {
+        // What is shown before the start, too, has to stay.
+        live.log(press(live, chance));
+        await live.time.pass(STARTED_MS);
+        const starter = studio.stage[teacher.userId] && !is_round_table ? teacher : host;
+        if (starter.canPress) starter.page!.tools()!.live.press();
+      }
       await live.time.pass(STARTED_MS);
       live.disturb(new Chance(seed * ROUNDS + round), faultRate);
       for (let count = chance.between(1, MOST_PRESSES); count > 0; count -= 1) {

@@ -48,10 +48,10 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
       this.current.state = 'started';
       this.emit('resumed');
     });
-    // A share that `stop` has ended is over before the engine's event.
-    engine.on('onScreenCaptureStopped', (reason) =>
-      this.end(reason === CAPTURE_STOPPED.byClient ? ALONE : reason),
-    );
+    // A share that `stop` has ended is over before the engine's event, and the next one may be chosen by then.
+    engine.on('onScreenCaptureStopped', (reason) => {
+      if (this.current.state !== 'chosen') this.end(reason === CAPTURE_STOPPED.byClient ? ALONE : reason);
+    });
   }
 
   getSources(): ScreenSource[] {

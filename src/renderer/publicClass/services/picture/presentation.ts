@@ -209,8 +209,9 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   /** A share that went on only until its next source was chosen. */
   private endUnseenShare(): void {
-    if (usePictureModule().wanted) return;
-    if (useStatusBarModule().shared !== 'screen') this.steps.endShare();
+    const { wanted, seen, isMine } = usePictureModule();
+    if (wanted) return;
+    if (!isMine || seen?.kind !== 'screen') this.steps.endShare();
     void this.steps.stepDown();
   }
 
