@@ -232,6 +232,18 @@ test('history stands before the talk, oldest first, with its quotes, and nothing
   expect(chat.allMsgList).toHaveLength(3);
 });
 
+test('lines stand as in the history, what it lacks keeps its place, and a message sent again is the newest', () => {
+  const chat = useStudentModule();
+  const texts = () => chat.allMsgList.map((line) => ('realId' in line ? line.realId : 'tip'));
+  for (const number of [3, 9, 1]) chat.commit('pushNewDisMsg', message(number));
+  chat.commit('pushAllMsgList', { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: '' });
+  chat.commit('pushNewDisMsg', message(2));
+  chat.commit('orderMessages', ['0', '1', '2', '3']);
+  expect(texts()).toEqual(['1', '9', '2', 'tip', '3']);
+  chat.commit('moveToEnd', '9');
+  expect(texts()).toEqual(['1', '2', 'tip', '3', '9']);
+});
+
 test('nobody takes back the message of another member', () => {
   const chat = useStudentModule();
   chat.commit('pushNewDisMsg', message(1));

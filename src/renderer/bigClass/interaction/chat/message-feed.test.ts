@@ -111,3 +111,25 @@ test('what others wrote or took back during a long disconnect is known after it'
   expect(useStudentModule().unReadCommentList).toEqual(['2', '5', '3', '4']);
   leave();
 });
+
+test('an own message that goes out after a break hides nothing of what the others wrote, and stands after it', async () => {
+  const stored = [
+    { id: '1001-me-own', userId: 'me' },
+    { id: '1001-lu_2-2', userId: 'lu_2' },
+    { id: '1001-lu_2-1', userId: 'lu_2' },
+  ];
+  const { quorvoMsg, passedOn, leave } = enterFeed({ getHistoryMessage: async () => ({ list: stored }) });
+  const chat = useStudentModule();
+  quorvoMsg.emit('txim-init', true);
+  quorvoMsg.emit('getTextMsg', { type: 1, realId: '1', userId: 'lu_2', content: '' });
+  const own = { id: '', nick: '', avatar: '', content: '', type: 1 } as const;
+  const state = ChatMessageStates.MSG_IMAGE_SENDING_STATUS;
+  chat.commit('pushNewDisMsg', { ...own, realId: 'own', userId: 'me', state });
+  quorvoMsg.emit('txim-init', false);
+  const order = vi.spyOn(chat, 'commit');
+  quorvoMsg.emit('txim-init', true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(passedOn().map(({ realId }) => realId)).toEqual(['1', '2']);
+  expect(order.mock.lastCall).toEqual(['orderMessages', ['1', '2', 'own']]);
+  leave();
+});

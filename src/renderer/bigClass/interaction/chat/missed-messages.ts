@@ -5,10 +5,10 @@ import { readStored } from './stored-message-id';
 
 const PAGE_SIZE = 50;
 
-interface NewestHistory {
+export interface NewestHistory {
   /** Newer than all known ones, oldest first. */
   missed: DiscussMessage[];
-  /** `realId`s of all that was read, known ones too. */
+  /** `realId`s of all that was read, known ones too, newest first. */
   stored: ReadonlySet<string>;
   /** Nothing older is stored. */
   isWhole: boolean;

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch } from 'vue';
+import { onScopeDispose, watch } from 'vue';
 import type { DiscussMessage } from '@classroom/chat';
 import { ChatMessageStates, ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -11,24 +11,17 @@ import {
   useToolsModule,
   useUsersModule,
 } from '@classroom/store';
-import { insist } from '@foundation/http';
-import { useRecovery } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
-import { loadMissedMessages, takenBack } from './missed-messages';
+import { useMissedMessages, type Written } from './use-missed-messages';
 
 const BEAT_MS = 250;
 /** More at once would block the discussion, which keeps no more than `KEPT_LINES` anyway. */
 const MESSAGES_PER_BEAT = 20;
-/** Within this time other members whose connection broke as well have stored their messages. */
-const HISTORY_COMPLETE_MS = 15_000;
-
-type Written = Pick<DiscussMessage, 'realId' | 'userId'>;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */
 export function useMessageFeed(): void {
-  const { services, ipc } = useClassroom();
-  const { quorvoMsg, message: chatLog } = services;
+  const { quorvoMsg } = useClassroom().services;
   const chat = useStudentModule();
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
@@ -59,6 +52,15 @@ export function useMessageFeed(): void {
       }
     }
     beat = waiting.length > 0 ? setTimeout(passOn, BEAT_MS) : undefined;
+    if (beat !== undefined) return;
+    afterwards();
+    afterwards = () => {};
+  }
+  let afterwards = () => {};
+  /** Runs the task once nothing waits. */
+  function whenPassedOn(task: () => void): void {
+    if (beat === undefined) task();
+    else afterwards = task;
   }
 
   /** Lines about who came and left stand between the messages. */
@@ -77,53 +79,12 @@ export function useMessageFeed(): void {
   }
   const receive = (message: ChatMessage) => hear(toDiscussMessage(message));
 
-  /** The store keeps the own messages, and the history. */
-  const knownIds = () => new Set([...heard.keys(), ...chat.discussMsgList.map(({ realId }) => realId)]);
-  let hasEntered = false;
-  /** Ids of the messages known when the room was left, until the missed ones are there. */
-  let knownBefore: Set<string> | undefined;
-  const hasFailed = ref(false);
-
   function takeBack({ realId, userId }: Written): void {
     waiting = waiting.filter((one) => one.realId !== realId || one.userId !== userId);
     if ((unreadAuthors.get(realId) ?? userId) === userId) chat.commit('revokeMsg', { realId, userId });
   }
 
-  let completion: ReturnType<typeof setTimeout> | undefined;
-
-  /** Removes the messages that their authors have recalled while this client was offline. */
-  async function dropTakenBack(before: ReadonlySet<string>): Promise<void> {
-    const newest = await insist(() => loadMissedMessages(chatLog, before));
-    const came = [...heard].map(([realId, userId]) => ({ realId, userId }));
-    const others = chat.discussMsgList.filter(({ userId }) => userId !== self.getSelfUserId);
-    for (const list of [came, others]) {
-      takenBack<Written>(
-        list.filter(({ realId }) => before.has(realId)),
-        newest,
-      ).forEach(takeBack);
-    }
-  }
-
-  /** After a disconnect that was too long for the channels to repeat missed messages. */
-  async function catchUp(): Promise<void> {
-    const before = knownBefore ?? knownIds();
-    knownBefore = undefined;
-    try {
-      const { missed } = await loadMissedMessages(chatLog, before);
-      // Some of the missed messages have arrived by themselves, perhaps on the other channel.
-      const known = knownIds();
-      missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
-      hasFailed.value = false;
-      clearTimeout(completion);
-      const complete = () => dropTakenBack(before).catch(ipc.logFailure);
-      completion = setTimeout(complete, HISTORY_COMPLETE_MS);
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-      knownBefore = before;
-      hasFailed.value = true;
-    }
-  }
-  useRecovery(() => hasFailed.value, catchUp);
+  useMissedMessages({ heard, hear, takeBack, whenPassedOn });
 
   const isOfStaff = ({ userId }: DiscussMessage) => {
     const author = findMember(useUsersModule().users, userId);
@@ -139,18 +100,12 @@ export function useMessageFeed(): void {
   const subscriptions = [
     quorvoMsg.on('getTextMsg', receive),
     quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, receive),
-    quorvoMsg.on('txim-init', (entered) => {
-      if (!hasEntered) hasEntered = entered;
-      else if (entered) void catchUp();
-      else knownBefore ??= knownIds();
-    }),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) =>
       takeBack({ realId: data.realId, userId }),
     ),
   ];
   onScopeDispose(() => {
     clearTimeout(beat);
-    clearTimeout(completion);
     subscriptions.forEach((stop) => stop());
   });
 }

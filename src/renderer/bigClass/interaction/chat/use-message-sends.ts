@@ -91,6 +91,7 @@ export function useMessageSends() {
     // A second press finds the message on its way already.
     if (line && line.state !== States.FAILED && line.state !== States.IMAGE_FAILED) return;
     setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
+    chat.commit('moveToEnd', record.realId);
     // The author may have been muted since.
     if (!(await maySpeak())) {
       setState(record.realId, States.FAILED);

@@ -59,6 +59,16 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
       state.discussMsgList.push(message);
       state.allMsgList.push(message);
     },
+    /** As the server's history has them, oldest first. Lines that it doesn't have stay in their places. */
+    orderMessages(state, realIds: string[]) {
+      state.discussMsgList = inOrder(state.discussMsgList, realIds);
+      state.allMsgList = inOrder(state.allMsgList, realIds);
+    },
+    /** A message that has failed is sent again: for everybody else it is the newest. */
+    moveToEnd(state, realId: string) {
+      state.discussMsgList = withLast(state.discussMsgList, realId);
+      state.allMsgList = withLast(state.allMsgList, realId);
+    },
     trimMsgLists(state) {
       state.discussMsgList = state.discussMsgList.slice(-KEPT_LINES);
       state.allMsgList = state.allMsgList.slice(-KEPT_LINES);
@@ -137,6 +147,23 @@ function putInFront(state: ChatLists, history: HistoryMessage[]): void {
   const messages = history.map(fromHistory);
   state.discussMsgList = withOlder(state.discussMsgList, messages);
   state.allMsgList = withOlder(state.allMsgList, messages);
+}
+
+const realIdOf = (line: ChatLine) => ('realId' in line ? line.realId : undefined);
+
+function inOrder<Line extends ChatLine>(list: Line[], realIds: readonly string[]): Line[] {
+  const places = new Map<string | undefined, number>(realIds.map((realId, place) => [realId, place]));
+  const placeOf = (line: Line) => places.get(realIdOf(line));
+  const lines = toRaw(list);
+  const stored = lines.filter((line) => placeOf(line) !== undefined);
+  stored.sort((one, other) => placeOf(one)! - placeOf(other)!);
+  return lines.map((line) => (placeOf(line) === undefined ? line : stored.shift()!));
+}
+
+function withLast<Line extends ChatLine>(list: Line[], realId: string): Line[] {
+  const lines = toRaw(list);
+  const isLast = (line: Line) => realIdOf(line) === realId;
+  return [...lines.filter((line) => !isLast(line)), ...lines.filter(isLast)];
 }
 
 /** Adds what the list lacks: both are trimmed to one length, so the list that also holds tips has lost more. */
