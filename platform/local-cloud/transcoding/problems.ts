@@ -33,8 +33,8 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
 };
 
 export const MEDIA_NOTE = {
-  zh: '幻灯片中的视频和音频无法播放，请作为单独的文件上传',
-  en: 'Films and sounds inside the slides can’t be played. Upload them as files of their own',
+  zh: '幻灯片中的视频和音频不会播放，请单独上传',
+  en: 'Films and sounds inside the slides don’t play: upload them as files of their own',
 };
 
 export class UnreadableDocument extends Error {
