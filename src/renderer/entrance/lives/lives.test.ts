@@ -190,6 +190,20 @@ test.each([
   expect(document.querySelector('.toast')).toBeNull();
 });
 
+test.each([
+  ['leads into its live, which welcomes the lecturer', false, 'live_2', true],
+  ['arrives while another live opens: that one welcomes nobody', true, 'live_1', false],
+])('an invitation %s', async (_name, isOther, aliveId, isWelcome) => {
+  const { enter, shell } = startEntrance({ [INVITATION]: () => liveRecord({ alive_id: 'live_2' }) });
+  const { enterLiving } = enter(useLiveEnter);
+  enter(() => useInvitation(enterLiving));
+  if (isOther) void enterLiving(liveRecord());
+  shell.receive('becomeTeacherEnterLive', [{ result: { privateKey: 'k' } }]);
+  await wait(1000);
+  expect(shell.settings).toMatchObject({ public_class_alive_id: aliveId, showBecomeTeacher: isWelcome });
+  expect(document.body.textContent!.includes('还有一个教室')).toBe(isOther);
+});
+
 test('one invitation at a time; a refused one leaves nothing behind', async () => {
   const answers: Answers = { [INVITATION]: () => Promise.reject(refusal(404, '已失效')) };
   const { enter, asked, shell } = startEntrance(answers);

@@ -22,7 +22,7 @@ async function copiedInvitation(): Promise<string> {
 }
 
 /** Brings the user into the live of an invitation: a link that was opened, now or before the login, or a copied text. */
-export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) {
+export function useInvitation(enterLiving: (live: LiveRecord, isInvited: true) => Promise<void>) {
   const { ipc, services } = useEntrance();
   const store = useEntranceStore();
   const inviteLoading = ref(false);
@@ -61,11 +61,9 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
       const live = await patiently(() => findLive(key), left.signal);
       if (left.signal.aborted) return;
       inviteLoading.value = false;
-      LocalStore.setData({ showBecomeTeacher: true });
-      await enterLiving(live);
+      await enterLiving(live, true);
     } catch (error) {
       ipc.consoleLog(error);
-      LocalStore.clearData('showBecomeTeacher');
       if (left.signal.aborted) return;
       toast.error(t('l_enterRoomFail'));
     }

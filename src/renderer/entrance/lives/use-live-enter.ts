@@ -48,31 +48,27 @@ export function useLiveEnter() {
   /** A vertical live that begins in the mini program. */
   const popupItem = shallowRef<LiveRecord>();
 
-  const showEnded = throttle(() => {
-    LocalStore.clearData('showBecomeTeacher');
-    toast.info(t('liveBoardcastEnded'));
-  }, ENDED_TOAST_PAUSE_MS);
+  const showEnded = throttle(() => toast.info(t('liveBoardcastEnded')), ENDED_TOAST_PAUSE_MS);
 
-  async function enterPublicLiving(live: LiveRecord): Promise<void> {
+  async function enterPublicLiving(live: LiveRecord, isInvited: boolean): Promise<void> {
     if (live.state === ENDED) return showTips(t('noReplay'));
     enteringId.value = live.alive_id;
     const isOpened = await openRoomWindow(page, 'publicClass', RoleConstants.TEACHER, () => {
       rememberLive(live);
+      // The live's window welcomes an invited lecturer.
+      LocalStore.setData({ showBecomeTeacher: isInvited });
       ipc.setLessonData('publicClass', live);
       markEntered(live);
     });
     enteringId.value = '';
-    if (isOpened) return;
-    // Else the welcome for invited lecturers would show up in the next live.
-    LocalStore.clearData('showBecomeTeacher');
-    showTips(entranceText('roomIsOpen'));
+    if (!isOpened) showTips(entranceText('roomIsOpen'));
   }
 
-  async function enterLiving(live: LiveRecord): Promise<void> {
-    if (enteringId.value) return;
+  async function enterLiving(live: LiveRecord, isInvited = false): Promise<void> {
+    if (enteringId.value) return isInvited ? showTips(entranceText('roomIsOpen')) : undefined;
     closeTips();
     if (live.alive_state === ENDED) return showEnded();
-    if (opensHere(live)) return enterPublicLiving(live);
+    if (opensHere(live)) return enterPublicLiving(live, isInvited);
     rememberLive(live);
     popupItem.value = live;
     services.sensorsLog.sentLog(AnalyticsEventNames.VIEW_POPUP, {
