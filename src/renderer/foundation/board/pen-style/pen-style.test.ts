@@ -59,6 +59,16 @@ test('the press that picks the tool leaves the popup open, a later one closes it
   expect(isShown.value).toBe(false);
 });
 
+test('under another window a tool shows its popup only by a press, and closes the last one at once', () => {
+  const first = popup();
+  const second = popup();
+  first.enter();
+  second.enter(false);
+  expect([first.isShown.value, second.isShown.value]).toEqual([false, false]);
+  second.enter();
+  expect(second.isShown.value).toBe(true);
+});
+
 test('the next tool takes the popup over at once', () => {
   const first = popup();
   const second = popup();

@@ -113,12 +113,13 @@ export function usePenPopup(
     toggle(): void {
       if (props.clickable && !isLocked) isShown.value = !isShown.value;
     },
-    enter(): void {
+    /** Without `shows` it only closes the previous tool's popup. */
+    enter(shows = true): void {
       if (!props.clickable) return;
       clearTimeout(leaving);
       if (closeLast !== hide) closeLast?.();
       closeLast = hide;
-      isShown.value = true;
+      if (shows) isShown.value = true;
       notify.hover();
     },
     leave(): void {
