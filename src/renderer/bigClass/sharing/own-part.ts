@@ -18,9 +18,9 @@ class OwnPart {
     quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => {
       if (data.action === 'launch' || data.action === 'switch') this.isFollowed = true;
     });
-    // Each failed try to come back says once more that this client is out.
     quorvoMsg.on('txim-init', (isIn) => {
-      if (this.isInRoom && !isIn) this.isFollowed = false;
+      // Also on the way back: without the gateway he was gone for the others. Each failed try says "out" once more.
+      if (isIn !== this.isInRoom) this.isFollowed = false;
       this.isInRoom = isIn;
     });
   }

@@ -56,7 +56,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       const share = useScreenShareModule();
       const isOwn = share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
       const stored = toMultiShare(answer);
-      if (isOwn && ownPart.isFollowed) {
+      if (isOwn && (ownPart.isFollowed || !isReturn)) {
         // Until the own record has arrived the server's is older.
         if (ownPart.isSaved) hearOfColleague(services, stored);
         return;
