@@ -1,9 +1,9 @@
 import { steadyNow } from '@common/steady-time';
 import type { Flag, MemberRecord } from '@common/records';
-import type { OrderedField } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type OrderedField } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import type { ServicesRoot } from '../services/services-root';
-import { changesBy, EVERYBODY, ORDER_KINDS, type OrderMessage } from './order-messages';
+import { changesBy, EVERYBODY, isInPlace, ORDER_KINDS, type OrderMessage } from './order-messages';
 
 /** The latest message about a member's place or right, by any sender. */
 interface ToldOrder {
@@ -49,8 +49,11 @@ export class OrderLog {
 
   private note(message: OrderMessage, isOwn: boolean): void {
     const number = ++this.count;
+    const { type, data } = message;
     for (const [userId, changes] of changesBy(message)) {
+      const isCopy = !isOwn && type === Kinds.UPTO_PLATFORM_MSG && isInPlace(userId, data.flag);
       for (const [field, flag] of Object.entries(changes)) {
+        if (isCopy && field !== 'on_platform') continue;
         this.told.set(keyOf(field as OrderedField, userId), { flag, at: steadyNow(), number, isOwn });
       }
     }

@@ -11,7 +11,13 @@ import {
   type OrderKind,
   type RightField,
 } from '@classroom/constants';
-import { usePersonalInfoModule, type UserListAnswer } from '@classroom/store';
+import {
+  findMember,
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useUsersModule,
+  type UserListAnswer,
+} from '@classroom/store';
 import { storedPlace } from './stored-place';
 
 /** Instead of a member's id: all students, also those who come later. */
@@ -25,6 +31,18 @@ export type RightMessage = Extract<ClassMessage, { type: (typeof MEMBER_ORDERS)[
 /** To all students a message says who has the right, to one of them what is forbidden. */
 export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>
   (all === undefined ? flag : !all) ? 1 : 0;
+
+/**
+ * Whether he stands on the podium, or off it, already. An order that says so is a copy that comes late, or is meant for
+ * others: he keeps the rights that he was given since.
+ */
+export function isInPlace(userId: string, flag: unknown): boolean {
+  const self = usePersonalInfoModule();
+  const records = [findMember(useUsersModule().users, userId)];
+  if (userId === self.getSelfUserId) records.push(self.userInfo as MemberRecord);
+  const isListed = useClassGlobalModule().onPlatformUserIdList.includes(userId);
+  return [isListed, ...records.map((one) => Boolean(one?.on_platform))].every((is) => is === Boolean(flag));
+}
 
 /** What a message makes of the members' records, by id. */
 export function changesBy({ type, data }: OrderMessage): [userId: string, OrderedFlags][] {

@@ -14,7 +14,10 @@ import { useHeardStudents } from './use-heard-students';
 import { useMemberOrders } from './use-member-orders';
 import { useMissedOrders } from './use-missed-orders';
 
-vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));
+const show = vi.hoisted(() => () => ({ close() {} }));
+vi.mock('@foundation/ui', () => ({
+  toast: { info: vi.fn(show), success: vi.fn(show), error: vi.fn(show) },
+}));
 
 /** Calls of the engine, with their values. */
 let commands: string[];
@@ -79,6 +82,14 @@ test.each([
   expect([users.me!.is_forbid_microphone, users.other!.is_forbid_microphone]).toEqual([me, other]);
   expect(commands).toEqual(expected);
   expect(toasts()).toEqual(told);
+});
+
+test('an order that comes late to the podium gives nobody back what was taken from him since', () => {
+  const up = { flag: 1, userInfo: student('other'), stateType: 'on_platform' };
+  order(Kinds.UPTO_PLATFORM_MSG, up);
+  order(Kinds.AUTH_MIC_MSG, { flag: 1, userInfo: student('other') });
+  order(Kinds.UPTO_PLATFORM_MSG, up);
+  expect(useUsersModule().users.other).toMatchObject({ on_platform: 1, is_forbid_microphone: 1 });
 });
 
 test('messages without what they should carry change nothing', () => {

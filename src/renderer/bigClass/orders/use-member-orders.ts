@@ -12,7 +12,7 @@ import { t, type TextKey } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { announce } from '@foundation/utilities/announce';
 import { useClassroom } from '../page';
-import { flagOf, type RightMessage } from './order-messages';
+import { flagOf, isInPlace, type RightMessage } from './order-messages';
 
 /** What a student on the podium is told; he sees his own camera. */
 const TEXTS: Partial<Record<RightField, readonly [taken: TextKey, given: TextKey]>> = {
@@ -40,6 +40,7 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
 
   function movePodium({ flag, userInfo }: ClassMessages[typeof Kinds.UPTO_PLATFORM_MSG]): void {
     const userId = userInfo.user_id;
+    if (isInPlace(userId, flag)) return;
     const isNews = isOwn(userId) && Boolean(self.getUserPlatformState) !== Boolean(flag);
     if (flag) {
       if (isNews) tell('podium', 'success', t('c_onStageCanInteract'));
