@@ -123,6 +123,23 @@ test('a newer client of the same member replaces the older one, however late tha
   expect(ends.filter(([, reason]) => reason === 'left')).toHaveLength(2);
 });
 
+test.each([
+  ['older', 'newer'],
+  ['newer', 'older'],
+])(
+  'after a restart of the hub the newer client goes on, also when the %s one is back first',
+  async (...order) => {
+    await startRoom();
+    // The hub has told them so before.
+    const clients = { older: member('anna'), newer: member('anna') };
+    Object.assign(clients.older.client, { since: 1 });
+    Object.assign(clients.newer.client, { since: 2 });
+    for (const which of order) await clients[which as 'older' | 'newer'].client.open().catch(() => {});
+    await vi.waitUntil(() => !clients.older.client.connected);
+    expect(clients.newer.client.connected).toBe(true);
+  },
+);
+
 test('on a line that has fallen silent a request fails in time, or lasts until the connection is back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   await startRoom();

@@ -48,6 +48,8 @@ export class SignallingClient {
   private greeted = false;
   private staying = false;
   private received = 0;
+  /** The hub's time of the first login; 0 before it. */
+  private since = 0;
   private lastHeard = 0;
   private failures = 0;
   private readonly requests = new Requests((frame) => this.socket?.send(frame));
@@ -86,12 +88,17 @@ export class SignallingClient {
 
   /** Disconnects for good, without any further event. */
   close(): void {
+    this.since = 0;
+    this.leave();
+  }
+
+  private leave(): void {
     this.staying = false;
     this.dropSocket();
     this.requests.failAll();
   }
 
-  private connect(returns = false): Promise<any> {
+  private connect(): Promise<any> {
     const socket = new WebSocket(this.options.address);
     this.socket = socket;
     this.lastHeard = steadyNow();
@@ -104,7 +111,7 @@ export class SignallingClient {
       const timer = setTimeout(() => lose(CLOSE_SILENT), ANSWER_MS);
       socket.onopen = () => {
         clearTimeout(timer);
-        this.greet(socket, returns).then(resolve, (error) => lose(CLOSE_SILENT, error));
+        this.greet(socket).then(resolve, (error) => lose(CLOSE_SILENT, error));
       };
       socket.onmessage = (event) => {
         if (this.socket === socket) this.receive(JSON.parse(event.data));
@@ -116,9 +123,10 @@ export class SignallingClient {
     });
   }
 
-  private async greet(socket: WebSocket, returns = false): Promise<any> {
+  private async greet(socket: WebSocket): Promise<any> {
     const { op, data } = this.options.greeting();
-    const fields: GreetingFields = { client: this.client, returns, received: this.received };
+    const { client, received, since } = this;
+    const fields: GreetingFields = { client, returns: since > 0, since, received };
     const { data: answer, resumed = false } = await new Promise<Success>((resolve, fail) => {
       const settle = (answer: Success) => {
         this.accepted(answer);
@@ -132,9 +140,10 @@ export class SignallingClient {
   }
 
   /** Synchronous, because the missed pushes may follow in the next frame. */
-  private accepted({ resumed, start = 0 }: Success): void {
+  private accepted({ resumed, start = 0, since = 1 }: Success): void {
     const isNewSocket = !this.greeted;
     this.greeted = true;
+    this.since = since;
     if (!resumed) {
       this.received = start;
       // The new session cannot tell whether these have run.
@@ -159,7 +168,7 @@ export class SignallingClient {
     this.dropSocket(code);
     if (code === CLOSE_REPLACED) {
       this.client = crypto.randomUUID();
-      this.received = 0;
+      Object.assign(this, { received: 0, since: 0 });
       this.end('replaced');
     } else if (error.code !== ERROR_CODES.noNetwork) {
       this.end('refused', error);
@@ -173,7 +182,7 @@ export class SignallingClient {
   private async comeBack(): Promise<void> {
     if (this.failures++ === 0) this.options.onState?.('connecting');
     // After a failure `lost` has already planned the next try or reported the end.
-    const isBack = await this.connect(true).then(
+    const isBack = await this.connect().then(
       () => true,
       () => false,
     );
@@ -184,7 +193,7 @@ export class SignallingClient {
 
   private end(state: SignallingState, error?: SignallingError): void {
     const wasStaying = this.staying;
-    this.close();
+    this.leave();
     if (wasStaying) this.options.onState?.(state, error);
   }
 

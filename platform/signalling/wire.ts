@@ -13,8 +13,11 @@ export interface RequestFrame {
 }
 
 export type AnswerFrame =
-  /** Only a handshake's answer has `resumed` and `start`, the number before the session's first push. */
-  | { id: number; ok: true; data?: unknown; resumed?: boolean; start?: number }
+  /**
+   * Only a handshake's answer has `resumed`, `start`, the number before the session's first push, and `since`, the
+   * hub's time of this client's login.
+   */
+  | { id: number; ok: true; data?: unknown; resumed?: boolean; start?: number; since?: number }
   | { id: number; ok: false; code: number; message: string };
 
 export interface PushFrame {
@@ -28,8 +31,10 @@ export interface PushFrame {
 export interface GreetingFields {
   /** Random id: the same client resumes its session, another one of the same user replaces it. */
   client: string;
-  /** An automatic reconnection, which never replaces the session of a newer client. */
+  /** A client that has been logged in before never replaces the session of a newer one. */
   returns: boolean;
+  /** When it logged in, by the hub's clock: a hub that has been restarted knows no logins. */
+  since?: number;
   /** Number of the last push received. */
   received: number;
 }

@@ -72,6 +72,8 @@ export class Session<State> {
     readonly key: string,
     readonly client: string,
     readonly state: State,
+    /** When its client logged in. */
+    readonly since = Date.now(),
   ) {}
 
   get ended(): boolean {

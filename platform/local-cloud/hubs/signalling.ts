@@ -71,6 +71,7 @@ export class SignallingHub<State> implements SocketHub {
   private readonly connections = new Map<WebSocket, Connection>();
   private readonly closedUntil = new Map<string, number>();
   private readonly ticking: ReturnType<typeof setInterval>;
+  private lastLogin = 0;
 
   constructor(private readonly service: SignallingService<State>) {
     this.path = service.path;
@@ -146,7 +147,7 @@ export class SignallingHub<State> implements SocketHub {
   }
 
   private admit(socket: WebSocket, connection: Connection, { id, data }: RequestFrame): void {
-    const { client, returns, received } = greetingFields(data);
+    const { client, returns, since, received } = greetingFields(data);
     try {
       const { key, state } = this.service.admit(data ?? {});
       if (Date.now() < (this.closedUntil.get(key) ?? 0)) return socket.terminate();
@@ -155,23 +156,31 @@ export class SignallingHub<State> implements SocketHub {
       if (before && before.key !== key) this.end(before, 'left');
 
       let session = this.byKey.get(key);
-      if (returns && session && session.client !== client) return this.sendAway(socket);
+      const isOlder = returns && session && session.client !== client && since <= session.since;
+      if (isOlder) return this.sendAway(socket);
       const resumed = session?.client === client && session.canResumeAfter(received);
       if (!resumed && !this.service.rates.take('entry', `${this.path} ${key}`)) return socket.terminate();
       if (!session || !resumed) {
         if (session?.client === client) this.end(session, 'replaced');
         else if (session) this.replace(session);
-        session = new Session<State>(key, client, state);
+        session = new Session<State>(key, client, state, (returns && since) || this.loginTime());
         this.byKey.set(key, session);
       }
       const answer = this.service.greet(session, data ?? {}, resumed);
-      connection.answer(success(id, answer, { resumed, start: session.start }));
+      const { start } = session;
+      connection.answer(success(id, answer, { resumed, start, since: session.since }));
       if (session.socket !== socket) session.socket?.terminate();
       this.callers.set(socket, session);
       session.attach(socket, received);
     } catch (error) {
       connection.answer(this.failure(id, error));
     }
+  }
+
+  /** Later than all before. */
+  private loginTime(): number {
+    this.lastLogin = Math.max(Date.now(), this.lastLogin + 1);
+    return this.lastLogin;
   }
 
   private run(socket: WebSocket, { id, op, data }: RequestFrame): string {
@@ -228,7 +237,9 @@ export class SignallingHub<State> implements SocketHub {
   }
 }
 
-function success(id: number, data: unknown, greeting?: { resumed: boolean; start: number }): string {
+type Greeted = Required<Pick<Extract<AnswerFrame, { ok: true }>, 'resumed' | 'start' | 'since'>>;
+
+function success(id: number, data: unknown, greeting?: Greeted): string {
   return JSON.stringify({ id, ok: true, data, ...greeting } satisfies AnswerFrame);
 }
 
@@ -242,10 +253,11 @@ function readRequest(text: string): RequestFrame | undefined {
 }
 
 /** All fields are optional, for simple clients that never resume a session. */
-function greetingFields(data: any): { client: string; returns: boolean; received?: number } {
+function greetingFields(data: any): { client: string; returns: boolean; since: number; received?: number } {
   return {
     client: typeof data?.client === 'string' && data.client ? data.client : randomUUID(),
     returns: data?.returns === true,
+    since: Number.isSafeInteger(data?.since) ? Math.min(data.since, Date.now()) : 0,
     ...(Number.isSafeInteger(data?.received) ? { received: data.received } : {}),
   };
 }

@@ -55,7 +55,8 @@ function page(live: WholeLive): string[] {
 function press(live: WholeLive): string[] {
   const latest = live.presses.at(-1);
   if (!latest?.kind || !presenters(live).includes(latest.by)) return [];
-  if (live.presses.some(({ by, at }) => by !== latest.by && latest.at - at < SAME_MOMENT_MS)) return [];
+  if (live.presses.some(({ by, at }) => by !== latest.by && Math.abs(latest.at - at) < SAME_MOMENT_MS))
+    return [];
   const seen = seenKind(live);
   return latest.kind === seen ? [] : [`${latest.by.name} has chosen ${latest.kind}, and viewers see ${seen}`];
 }

@@ -96,6 +96,11 @@ export class Teacher extends Person {
     presses.push({ by: this, kind, at: Date.now() });
   }
 
+  /** Should somebody choose it in this moment, it may end. */
+  mayEnd(): void {
+    this.live.presses.splice(-1, 0, { by: this, kind: undefined, at: Date.now() });
+  }
+
   get latestPress(): UiMode | undefined {
     return this.live.presses.at(-1)?.kind;
   }

@@ -143,6 +143,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
   const isDocumentWanted = latest === 'course' || (isDocumentShown && latest !== 'screen');
   const board = whiteboards.pages.value[place];
   const isBoardShown = place > 0 && place === whiteboards.shownIndex.value;
+  const isTurning = !isSharing && ((isBoard && teachers.useBoardIsMe) || (isCourse && live.useCourseIsMe));
   const addsToPicture = teachers.boardOnStage && !live.coursewareActive;
   // Others are only asked to give way now and then.
   const mayShow = room.isRoundTable ? teachers.onStage : !presentation.isInterrupting() || chance.isHit(0.1);
@@ -180,9 +181,17 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
       isCourse && document && 1,
       'closes the document',
       // A teacher who closes it just after he has shown it wants neither; a screen shared since then stays.
-      pressing(isDocumentWanted ? 'camera' : undefined, () => courseware.close(document!)),
+      () => {
+        if (isDocumentWanted) teacher.shows('camera');
+        else teacher.mayEnd();
+        return courseware.close(document!);
+      },
     ],
-    [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
+    [
+      (isBoard || isCourse) && 4,
+      'turns the page',
+      pressing(isTurning ? bar.uiMode : undefined, () => presentation.turn(chance.oneOf([1, -1] as const))),
+    ],
     [mayShow && (isSharing ? 1 : 2), 'chooses a screen to share', shareScreen],
     [
       isSharing && 2,
