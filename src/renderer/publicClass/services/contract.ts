@@ -167,6 +167,8 @@ export interface ChatEvents {
 export interface ImEvents extends SyncEvents, ChatEvents {
   'txIm-enter-room': [];
   tim_sdk_not_ready: [];
+  /** What somebody without the groups has said meanwhile came over the gateway alone, and is missing here. */
+  gateway_back: [];
   /** The same teacher has logged in with another client. */
   tim_sdk_kicked_out: [];
   boardSyncDataReceived: [record: unknown];

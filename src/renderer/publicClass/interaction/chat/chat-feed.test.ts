@@ -117,6 +117,17 @@ test('after a break the missed messages come where they belong, and what was tak
   expect(asked(HISTORY)).toHaveLength(3);
 });
 
+test('what came over the gateway alone while it was cut off is looked up', async () => {
+  const kept = [record('a')];
+  open(pagesOf(() => kept));
+  im.hear('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(5000);
+  kept.push(record('missed'));
+  im.hear('gateway_back');
+  await settle();
+  expect(ids()).toEqual(['a', 'missed']);
+});
+
 test('what was taken back during a break soon after the entry goes, too', async () => {
   let kept = [record('a'), record('b')];
   open(() => ({ msgs: kept, finish: true }));

@@ -72,6 +72,7 @@ export function useMissedRows(): void {
       if (!heard) shown = rowIds();
       look((heard ??= shown), pauses);
     }),
+    quorvoTim.on('gateway_back', () => look((heard ??= rowIds()), AFTER_BREAK_MS)),
   ];
   onScopeDispose(() => {
     subscriptions.forEach((end) => end());

@@ -85,7 +85,13 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       sign: sdkInfo.userSig,
       renewSign: this.renewSign,
     };
-    this.gateway = new SocketImConnector(data);
+    let wasEntered = false;
+    this.gateway = new SocketImConnector(data, undefined, (step) => {
+      if (step !== 'entered') return;
+      // Out of the groups, too: their return has everything looked up.
+      if (wasEntered && this.status === 'joined') this.emit('gateway_back');
+      wasEntered = true;
+    });
     this.gateway.onChat<ReceivedChat>(({ msg }) =>
       this.inbox.takeCopy(msg, Boolean(this.gateway?.provesSenders)),
     );
