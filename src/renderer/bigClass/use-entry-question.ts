@@ -28,6 +28,9 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion
     onScopeDispose(quorvoMsg.on(`getCustomMsg-${kind}`, follow));
     onScopeDispose(quorvoMsg.on(`sendCustomSuccess-${kind}`, follow));
   }
+  // Before the members' list is there, nobody's orders are obeyed.
+  const isChange = (type: number) => (changedBy as readonly number[]).includes(type);
+  onScopeDispose(quorvoMsg.on('dropped', ({ type }) => isChange(type) && follow()));
 
   async function askForLatest(): Promise<Answer> {
     for (let tries = 1; ; tries += 1) {

@@ -314,6 +314,16 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
   expect(tools.randomSelect.isOpen).toBe(false);
 });
 
+test('an order that nobody could check yet makes the answer of that moment old', async () => {
+  const { services, enter } = enterClass(0);
+  const list = [{ tools_type: 1, state: 1, unique_key: 'k1', operate_user_id: 'x', extra_data: {} }];
+  enter(restoreTools).restoreAll();
+  services.quorvoMsg.emit('dropped', { type: Kinds.RANK_LIST_MSG });
+  services.ToolService.getToolState.mockResolvedValue({ list });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(useToolsModule().isShowRankList).toBe(true);
+});
+
 test('a question from before the class reaches its students when that begins; a late end is not for the next', async () => {
   const { services, enter } = enterClass(1);
   const machine = useAnswerMachineModule();

@@ -42,6 +42,9 @@ let isConnected: boolean;
 let steps: string[];
 let isTeacherRole: boolean;
 let stopTime: string;
+/** The next question about the class is refused. */
+let isBusy = false;
+const refusal = new Error('refused');
 /** The server's answer at the entry. */
 let entry: { lesson_state: number; stop_time?: string };
 
@@ -63,6 +66,10 @@ function createController(quorvoMsg = new Messages()) {
       isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
       reloadEntryInfo: async () => {
+        if (isBusy) {
+          isBusy = false;
+          throw refusal;
+        }
         stopTime = entry.stop_time ?? stopTime;
         return { self: entry };
       },
@@ -141,13 +148,22 @@ test('a begin that the server refuses is taken back for everybody', async () => 
   expect([steps, useRootStore().inClass]).toEqual([['classBeginFail'], false]);
 });
 
-const refusal = new Error('refused');
 test.each([
   { order: 'begin', then: 'done', told: [1, undefined], says: 'classBeginSuccess', inClass: true },
   { order: 'begin', then: refusal, holds: 0, told: [1, 3], says: 'classBeginFail', inClass: false },
   { order: 'begin', then: refusal, holds: 1, told: [1, undefined], says: 'classBeginSuccess', inClass: true },
   { order: 'end', then: 'done', told: [2], says: 'classOverSuccess', inClass: false },
   { order: 'end', then: refusal, holds: 1, told: [], says: 'classOverFail', inClass: true },
+  // The server is too busy to say at once what holds.
+  {
+    order: 'end',
+    then: refusal,
+    isBusy: true,
+    holds: 2,
+    told: [2],
+    says: 'classOverSuccess',
+    inClass: false,
+  },
 ])('the answer to "$order" is lost, the next one says: $then; state $holds holds', async (row) => {
   vi.useFakeTimers();
   useRootStore().commit('setLessonState', row.order === 'begin' ? 3 : 1);
@@ -158,12 +174,13 @@ test.each([
   }
   commands.postLessonState.mockRejectedValueOnce(silence);
   if (row.then === refusal) commands.postLessonState.mockRejectedValueOnce(refusal);
+  isBusy = row.isBusy ?? false;
   recording.stop.mockRejectedValue(silence);
   const controller = createController();
   const done = row.order === 'begin' ? controller.classBegin() : controller.classOver();
   await vi.advanceTimersByTimeAsync(1000);
   expect([steps, controller.change.value]).toEqual([[], 'unanswered']);
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(10_000);
   await done;
   vi.useRealTimers();
   recording.stop.mockResolvedValue();

@@ -206,7 +206,7 @@ export class ClassController extends ClassData<ClassEvents> {
     } catch (failure) {
       // Also after a refusal: an earlier request may have been carried out, and its answer lost.
       if (this.change.value !== 'unanswered') throw failure;
-      const { self } = await untilAnswered(() => this.services.user.reloadEntryInfo());
+      const { self } = await insist(() => this.services.user.reloadEntryInfo());
       if (self.lesson_state !== state) throw failure;
       return self;
     }

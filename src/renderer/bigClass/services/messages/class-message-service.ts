@@ -57,6 +57,8 @@ type MessageEvents = {
   'gateway-alone': [];
   getTextMsg: [message: TextMessage];
   getCustomMsg: [message: CustomMessage];
+  /** Its sender may not send it, or is not known yet. */
+  dropped: [message: TextMessage | CustomMessage];
   sendTextSuccess: [message: TextMessage];
   sendTextFail: [message: TextMessage | string];
   sendCustomSuccess: [message: CustomMessage];
@@ -296,6 +298,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     if (!isAllowed) {
       const line = `Dropped a message of kind ${message.type} from ${message.userId}, who may not send it`;
       bigClassIpc.consoleLog(line, 'warn');
+      this.emit('dropped', message);
       return;
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
