@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { member, openClass, OWN_ID } from '../../testing/open-class';
@@ -44,6 +45,28 @@ test('a tool opens once, with the leave of the server, and for somebody', async 
   expect(messages.sent).toEqual([
     { type: Kinds.RANDOM_SELECT_MSG, data: { action: 'open', key: 'k1', token: 'token', user: OWN_ID } },
   ]);
+});
+
+test('a tool whose opening had no answer is there for everybody, though the server says so only later', async () => {
+  vi.useFakeTimers();
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  const stored = { tools_type: 3, unique_key: 'k1', operate_user_id: OWN_ID };
+  const ToolService = {
+    checkToolAuthWithoutRole: async () => ({ token: 'token' }),
+    addTool: vi.fn().mockRejectedValue(silence),
+    getToolState: vi
+      .fn()
+      .mockRejectedValueOnce({ msg: 'Busy' })
+      .mockResolvedValue({ list: [stored] }),
+  };
+  const { messages, enter } = openClass({
+    services: { ToolService, user: { getUserInfo: () => ({ user_id: OWN_ID }) } },
+  });
+  useOperateAuthModule().addNewUser(member('s1'));
+  void enter(useToolsPanel).switchTool(RANDOM_SELECT);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(messages.sent.map(({ data }) => data.action)).toEqual(['open']);
 });
 
 test('a right for all is shown as before when nobody heard of it, and as asked when a colleague was faster', async () => {
