@@ -131,6 +131,15 @@ test('a start that is given up leaves no stream behind, however late it comes', 
   expect([usePublicClassStore().inClass, asked('stop_live')]).toEqual([false, [2]]);
 });
 
+test('a start that this teacher’s former client has still sent leaves no live without a presenter', async () => {
+  open();
+  const confirmed = vi.fn();
+  run.on('confirmed', confirmed);
+  startOf(OWN_ID)();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([asked('stop_live'), confirmed.mock.calls]).toEqual([[1], []]);
+});
+
 test('a stream that never comes out takes the start back', async () => {
   open();
   record.push_state = '2' as never;

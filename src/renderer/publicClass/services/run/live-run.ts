@@ -133,6 +133,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   private hearOnAir(userId: string, isNews: boolean): void {
     if (this.isOut) return;
+    // The start was given up, or another client of this teacher had sent it before it gave way: nobody would present.
+    const isStarting = this.starting && !this.way.isGivenUp;
+    if (isOwn(userId) && isNews && !isStarting && usePublicClassStore().beforeClass)
+      return this.way.takeBack();
     if (isNews) this.emit('confirmed', isOwn(userId));
     const { isRoundTable, roomInfo } = useRoomModule();
     if (isOwn(userId)) {

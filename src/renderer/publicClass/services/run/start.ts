@@ -30,6 +30,7 @@ interface Neighbours {
 export class LiveStart {
   private push: Promise<PushOutcome> = new Promise(() => {});
   private count = 0;
+  isGivenUp = false;
 
   constructor(
     private readonly services: Neighbours,
@@ -81,6 +82,7 @@ export class LiveStart {
   /** Should the answer be lost, the stream itself tells whether the server has taken the live. */
   private async askServer(): Promise<unknown> {
     this.count += 1;
+    this.isGivenUp = false;
     this.presenter.forget();
     this.push = this.presenter.untilOwn().then(() => 'onAir');
     try {
@@ -109,13 +111,11 @@ export class LiveStart {
     return outcome;
   }
 
-  /** Gives a failed start up: should its stream come out later, it is ended. */
+  /** Gives a failed start up, also once its stream comes out later. */
   takeBack(): void {
     const { count } = this;
     const isWanted = () => count === this.count && !this.isOut();
-    const stop = () =>
-      untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(publicClassIpc.logFailure);
-    void stop();
-    void this.presenter.untilOwn().then(() => isWanted() && stop());
+    this.isGivenUp = true;
+    untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(publicClassIpc.logFailure);
   }
 }
