@@ -1,4 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { onOffice } from './office';
 import { problemOf } from './problems';
 import type { ReaderMessage } from './store-apart';
 import { storePages } from './store-pages';
@@ -7,6 +8,7 @@ import { storePages } from './store-pages';
 
 const post = (message: ReaderMessage) => parentPort!.postMessage(message);
 
+onOffice((office) => post({ office }));
 try {
   const result = await storePages(
     workerData,

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -35,15 +35,46 @@ export async function officeSetUp(): Promise<void> {
 /** The machine's LibreOffice. */
 export const findOffice = (): string | undefined => PROGRAMS.find((path) => existsSync(path));
 
-/** Runs a program; on time-out its whole process group is killed. */
-function run(program: string, args: string[]): Promise<void> {
+/** A running LibreOffice, and where its files are. */
+export interface OfficeRun {
+  processId: number;
+  folder: string;
+}
+
+function kill(processId: number): void {
+  try {
+    // The program starts others: their whole group ends.
+    process.kill(process.platform === 'win32' ? processId : -processId, 'SIGKILL');
+  } catch {
+    // It has ended by itself.
+  }
+}
+
+/** Ends what a reader that was stopped has left behind. */
+export function endOffice({ processId, folder }: OfficeRun): void {
+  kill(processId);
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  } catch {
+    // The system deletes temporary files later.
+  }
+}
+
+/** Whoever may stop this thread hears what runs beside it, and when it has ended. */
+let tell = (_run?: OfficeRun): void => {};
+export const onOffice = (listener: typeof tell): void => void (tell = listener);
+
+function run(program: string, args: string[], folder: string): Promise<void> {
   const child = spawn(program, args, { stdio: 'ignore', detached: process.platform !== 'win32' });
-  const end = () => (process.platform === 'win32' ? child.kill() : process.kill(-child.pid!, 'SIGKILL'));
-  const timer = setTimeout(end, LONGEST_WORK_MS);
+  if (child.pid) tell({ processId: child.pid, folder });
+  const timer = setTimeout(() => child.pid && kill(child.pid), LONGEST_WORK_MS);
   return new Promise<void>((done, fail) => {
     child.on('error', fail);
     child.on('exit', (code) => (code === 0 ? done() : fail(new Error(`LibreOffice ended with ${code}`))));
-  }).finally(() => clearTimeout(timer));
+  }).finally(() => {
+    clearTimeout(timer);
+    tell();
+  });
 }
 
 /** The document in another format; nothing when LibreOffice can't open it. */
@@ -59,7 +90,8 @@ export async function convertOffice(
     await writeFile(source, bytes);
     // Own profile: with the user's one, a running LibreOffice would take the job over.
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
-    await run(program, [profile, '--headless', '--convert-to', target, '--outdir', folder, source]);
+    const order = ['--headless', '--convert-to', target, '--outdir', folder, source];
+    await run(program, [profile, ...order], folder);
     return new Uint8Array(await readFile(join(folder, `document.${target}`)));
   } catch {
     return undefined;

@@ -1,4 +1,7 @@
+import { spawn } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -89,13 +92,37 @@ test('a document that waits for a busy machine is read in the end', async () => 
   usage.mockRestore();
 });
 
+test('LibreOffice has the time that it needs, and ends with the reader that began it', async () => {
+  const files = await mkdtemp(join(folder, 'office-'));
+  const office = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { detached: true });
+  const ended = once(office, 'exit');
+  const run = JSON.stringify({ office: { processId: office.pid, folder: files } });
+  const reader = await readerOf(`import { parentPort } from 'node:worker_threads';
+    parentPort.postMessage(${run});
+    setTimeout(() => { throw new Error('No module'); }, 300);`);
+  let looks = 0;
+  const usage = vi.spyOn(process, 'cpuUsage').mockImplementation((before) => {
+    if (!before) looks += 1;
+    // The client is busy from the moment at which LibreOffice begins.
+    return { user: looks > 1 ? 1e9 : 0, system: 0 };
+  });
+  await expect(store(new Uint8Array(), reader, 50)).rejects.toMatchObject({ problem: 'unknown' });
+  usage.mockRestore();
+  expect(await ended).toEqual([null, 'SIGKILL']);
+  expect(existsSync(files)).toBe(false);
+});
+
 test('a document that can’t be read says why, also when its reader breaks down', async () => {
   await expect(store(strToU8('%PDF-1.7'))).rejects.toMatchObject({ problem: 'damaged' });
-  const broken = await readerOf(`throw new Error('Out of memory');`);
+  const broken = await readerOf(`throw new Error('No module');`);
   await expect(store(new Uint8Array(), broken)).rejects.toMatchObject({
     problem: 'unknown',
-    message: 'Out of memory',
+    message: 'No module',
   });
+  const greedy = await readerOf(
+    `throw Object.assign(new Error('heap'), { code: 'ERR_WORKER_OUT_OF_MEMORY' });`,
+  );
+  await expect(store(new Uint8Array(), greedy)).rejects.toMatchObject({ problem: 'tooSlow' });
 });
 
 test('a small file that claims to hold more than the memory takes is not unpacked', async () => {

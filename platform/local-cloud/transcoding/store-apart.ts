@@ -1,10 +1,12 @@
 import { Worker } from 'node:worker_threads';
 import type { ConversionProblem } from '../world/model';
+import { endOffice, type OfficeRun } from './office';
 import { UnreadableDocument } from './problems';
 import type { Progress, StoredDocument } from './store-pages';
 
 export type ReaderMessage =
   | { begun: string }
+  | { office: OfficeRun | undefined }
   | { progress: Progress }
   | { result: Progress }
   | { problem: ConversionProblem; message: string };
@@ -15,7 +17,10 @@ const MOST_MEMORY_MB = 1024;
 /** Pages that are left out because they take too long or too much; each of them may cost minutes. */
 const MOST_HOPELESS = 5;
 
-/** One that hangs computes all the time; one that waits for a busy machine may take longer. */
+/**
+ * One that hangs computes all the time; one that waits for a busy machine may take longer, and so may LibreOffice, which
+ * has a limit of its own.
+ */
 async function runReader(
   program: string,
   document: StoredDocument,
@@ -28,7 +33,11 @@ async function runReader(
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
   });
   let before = process.cpuUsage();
+  let office: OfficeRun | undefined;
+  const leaveNothing = () => void (office && endOffice(office));
+  process.once('exit', leaveNothing);
   const timer = setInterval(() => {
+    if (office) return;
     const { user, system } = process.cpuUsage(before);
     if ((user + system) / 1000 >= limitMs / 2) void reader.terminate();
   }, limitMs);
@@ -39,15 +48,22 @@ async function runReader(
         begin('');
         fail(new UnreadableDocument(message.problem, message.message));
       } else if ('begun' in message) begin(message.begun);
-      else {
+      else if ('office' in message) {
+        ({ office } = message);
+        before = process.cpuUsage();
+      } else {
         before = process.cpuUsage();
         tell(message.progress);
       }
     });
-    reader.on('error', (error) => fail(new UnreadableDocument('unknown', error.message)));
+    reader.on('error', ({ code, message }: NodeJS.ErrnoException) =>
+      fail(new UnreadableDocument(code === 'ERR_WORKER_OUT_OF_MEMORY' ? 'tooSlow' : 'unknown', message)),
+    );
     reader.on('exit', () => fail(new UnreadableDocument('tooSlow', 'reading it took too long')));
   }).finally(() => {
     clearInterval(timer);
+    process.off('exit', leaveNothing);
+    leaveNothing();
     // What it said last may come after its end.
     reader.removeAllListeners('message');
   });
