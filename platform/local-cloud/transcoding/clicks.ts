@@ -1,6 +1,9 @@
 import { all, at, type Element } from './xml';
 
 const MOST_CLICKS = 30;
+/** Of all slides, each as often as it has clicks: a larger presentation is shown without them. */
+export const LONGEST_MARKUP = 128 * 1024 * 1024;
+export const SHAPES = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp'];
 
 export interface Change {
   /** The id of a shape or paragraph. */
@@ -36,16 +39,23 @@ export function hiddenInTurn(steps: readonly Step[]): Set<string>[] {
   return pictures;
 }
 
-function changesOf(effect: Element): Change[] {
+export const idOf = (shape: Element) => all(shape, 'p:cNvPr')[0]?.attributes.id ?? '';
+const countParagraphs = (shape: Element) =>
+  at(shape, 'p:txBody')?.children.filter(({ name }) => name === 'a:p').length ?? 0;
+
+/** `shapes`: by id, how many paragraphs they have. Effects outlive deleted shapes and paragraphs. */
+function changesOf(effect: Element, shapes: ReadonlyMap<string, number>): Change[] {
   const { presetClass } = effect.attributes;
   if (presetClass !== 'entr' && presetClass !== 'exit') return [];
   const comes = presetClass === 'entr';
   return all(effect, 'p:spTgt').flatMap((shape) => {
     const id = shape.attributes.spid ?? '';
+    const paragraphs = shapes.get(id);
+    if (paragraphs === undefined) return [];
     const range = all(shape, 'p:pRg')[0]?.attributes;
     if (!range) return [{ target: id, comes }];
-    const [first, last] = [Number(range.st), Number(range.end)];
-    return Array.from({ length: Math.max(0, last - first) + 1 }, (_, index) => ({
+    const [first, last] = [Number(range.st), Math.min(Number(range.end), paragraphs - 1)];
+    return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => ({
       target: `${id}/${first + index}`,
       comes,
     }));
@@ -69,7 +79,15 @@ function awaitsClick(step: Element): boolean {
 export function hiddenByClicks(slide: Element): Set<string>[] {
   const sequence = all(slide, 'p:cTn').find(({ attributes }) => attributes.nodeType === 'mainSeq');
   const steps = at(sequence, 'p:childTnLst')?.children ?? [];
+  const shapes = new Map<string, number>();
+  // A text with formulas stands there twice, once as a picture for older programs.
+  for (const shape of all(slide, ...SHAPES)) {
+    shapes.set(idOf(shape), Math.max(countParagraphs(shape), shapes.get(idOf(shape)) ?? 0));
+  }
   return hiddenInTurn(
-    steps.map((step) => ({ isClick: awaitsClick(step), changes: all(step, 'p:cTn').flatMap(changesOf) })),
+    steps.map((step) => ({
+      isClick: awaitsClick(step),
+      changes: all(step, 'p:cTn').flatMap((effect) => changesOf(effect, shapes)),
+    })),
   );
 }

@@ -113,6 +113,21 @@ test('tables of slides can be read, and hidden slides are left out', async () =>
   expect(text).toContain('>题型</text>');
 });
 
+test('a group that appears later is hidden with all that is in it', async () => {
+  const files = await unpack(await sample('slides.pptx'));
+  const path = 'ppt/slides/slide1.xml';
+  const effect = '<p:cTn presetClass="entr"><p:spTgt spid="80"/></p:cTn>';
+  const click = '<p:cTn><p:stCondLst><p:cond delay="indefinite"/></p:stCondLst></p:cTn>';
+  const sequence = `<p:cTn nodeType="mainSeq"><p:childTnLst><p:par>${click}${effect}</p:par></p:childTnLst></p:cTn>`;
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="80"/></p:nvGrpSpPr>${SHAPES}</p:grpSp></p:spTree>`;
+  const slide = strFromU8(files[path]!)
+    .replace('</p:spTree>', group)
+    .replace('</p:sld>', `${sequence}</p:sld>`);
+  files[path] = strToU8(slide);
+  const pages = (await read(zipSync(files))).files.slice(0, 2);
+  expect(pages.map(({ picture }) => (picture as string).includes('题型'))).toEqual([false, true]);
+});
+
 const NAMES = ['1', '2', '3', '4', '3_1', '3_2', '3_3'];
 
 test('each click of a slide show becomes a slide, with what is to be seen then and the slide’s own number', async () => {
@@ -167,5 +182,8 @@ test.each([
   const files = await unpack(await sample('slides.pptx'));
   const path = 'ppt/slides/slide1.xml';
   files[path] = strToU8(strFromU8(files[path]!).replace('</p:nvPr>', `${markup}</p:nvPr>`));
-  expect(await read(zipSync(files))).toMatchObject({ hasMedia });
+  const bytes = zipSync(files);
+  expect(await read(bytes)).toMatchObject({ hasMedia });
+  const drawn = await unpack((await spreadClicks(bytes)).bytes);
+  expect(strFromU8(drawn[path]!).includes('r:link="rId9"')).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { escapeMarkup } from '../http/page';
-import { hiddenByClicks, isHiddenSlide } from './clicks';
+import { hiddenByClicks, idOf, isHiddenSlide, SHAPES } from './clicks';
 import { drawPage, drawText, wrapText, type Frame, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
 import { UnreadableDocument } from './problems';
@@ -17,7 +17,7 @@ interface SlideContext {
   pictureOf(id: string): string | undefined;
   /** Ids of those that the page needs: each is in it once, however often it is seen. */
   pictures: Set<string>;
-  /** Shapes and paragraphs that appear later or have gone. */
+  /** Paragraphs that appear later or have gone. */
   hidden: Set<string>;
 }
 
@@ -36,7 +36,6 @@ function readColours(theme: Element | undefined): Record<string, string> {
   return { ...colours, tx1: colours.dk1!, bg1: colours.lt1!, tx2: colours.dk2!, bg2: colours.lt2! };
 }
 
-const idOf = (shape: Element) => all(shape, 'p:cNvPr')[0]?.attributes.id ?? '';
 const placeholderOf = (shape: Element) => at(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')?.attributes;
 
 function frameOf(shape: Element, { scale, models }: SlideContext): Frame | undefined {
@@ -168,7 +167,7 @@ const FORMS: Partial<Record<string, (frame: Frame) => string>> = {
 
 function drawShape(shape: Element, context: SlideContext): string {
   const frame = frameOf(shape, context);
-  if (!frame || context.hidden.has(idOf(shape))) return '';
+  if (!frame) return '';
   const box = `x="${frame.x}" y="${frame.y}" width="${frame.width}" height="${frame.height}"`;
   if (shape.name === 'p:pic') {
     const id = all(shape, 'a:blip')[0]?.attributes['r:embed'] ?? '';
@@ -184,6 +183,15 @@ function drawShape(shape: Element, context: SlideContext): string {
   const fill = form && colourOf(at(shape, 'p:spPr', 'a:solidFill'), context.colours);
   return (fill ? `<rect ${box} ${form(frame)} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
 }
+
+const DRAWN = ['p:sp', 'p:pic', 'p:graphicFrame'];
+
+/** A group comes and goes with all that is in it. */
+const shownIn = (element: Element, hidden: Set<string>): Element[] =>
+  element.children.flatMap((child) => {
+    if (SHAPES.includes(child.name) && hidden.has(idOf(child))) return [];
+    return [...(DRAWN.includes(child.name) ? [child] : []), ...shownIn(child, hidden)];
+  });
 
 /** Slides with their texts, plain shapes and pictures where they stand, tables too, click by click. */
 export function readSlides(file: OfficePackage): PageSet {
@@ -216,7 +224,7 @@ export function readSlides(file: OfficePackage): PageSet {
     );
     const drawWithout = (hidden: Set<string>) => {
       const pictures = new Set<string>();
-      const shapes = all(slide, 'p:sp', 'p:pic', 'p:graphicFrame').map((shape) =>
+      const shapes = shownIn(slide, hidden).map((shape) =>
         drawShape(shape, { ...context, hidden, pictures }),
       );
       const images = [...pictures].map(

@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, zipSync } from 'fflate';
-import { hiddenByClicks, isHiddenSlide } from './clicks';
+import { hiddenByClicks, idOf, isHiddenSlide, LONGEST_MARKUP, SHAPES } from './clicks';
 import { relationsPath, resolvePath, unpack } from './package';
 import { all, at, parseXml, writeXml, type Element } from './xml';
 
@@ -9,7 +9,8 @@ const SLIDE_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml
 const SLIDE_RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/slide';
 /** Slide numbers end below 2^31. */
 const FIRST_FREE_ID = 2_000_000_000;
-const SHAPES = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp'];
+/** LibreOffice waits 20 s for a picture of a film or sound that has none. */
+const MEDIA = ['a:audioFile', 'a:videoFile', 'a:wavAudioFile', 'a:quickTimeFile'];
 
 export interface SpreadDeck {
   bytes: Uint8Array;
@@ -53,7 +54,7 @@ function blankParagraph(paragraph: Element): Element {
 function hide(element: Element, hidden: Set<string>): Element {
   const children = element.children.flatMap((child) => {
     if (!SHAPES.includes(child.name)) return hide(child, hidden);
-    const id = all(child, 'p:cNvPr')[0]?.attributes.id ?? '';
+    const id = idOf(child);
     if (hidden.has(id)) return [];
     const body = at(child, 'p:txBody');
     if (!body) return hide(child, hidden);
@@ -67,8 +68,8 @@ function hide(element: Element, hidden: Set<string>): Element {
   return { ...element, children };
 }
 
-/** Slide numbers as plain text: they are counted anew when slides are added. */
-function number(element: Element, slideNumber: string): Element {
+/** Without media, and with slide numbers as plain text: they are counted anew when slides are added. */
+function prepare(element: Element, slideNumber: string): Element {
   if (element.name === 'a:fld' && element.attributes.type === 'slidenum') {
     const parts = element.children.filter(({ name }) => name === 'a:rPr');
     return {
@@ -76,14 +77,20 @@ function number(element: Element, slideNumber: string): Element {
       children: [...parts, { ...newElement('a:t', {}), text: slideNumber }],
     };
   }
-  return { ...element, children: element.children.map((child) => number(child, slideNumber)) };
+  const children = element.children.filter(({ name }) => !MEDIA.includes(name));
+  return { ...element, children: children.map((child) => prepare(child, slideNumber)) };
 }
 
 /** Adds a copy of each slide for each click of its animation: a PDF has static pages only. */
 export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
   const files = await unpack(bytes);
   const read = (path: string) => parseXml(strFromU8(files[path]!));
-  const write = (path: string, content: Element) => void (files[path] = strToU8(writeXml(content)));
+  let written = 0;
+  function write(path: string, content: Element): void {
+    files[path] = strToU8(writeXml(content));
+    written += files[path].length;
+    if (written > LONGEST_MARKUP) throw new Error('The clicks take too much room');
+  }
 
   const [deck, relations, types] = [DECK, relationsPath(DECK), TYPES].map(read) as [
     Element,
@@ -103,7 +110,7 @@ export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
   const stepNames: string[] = [];
   for (const [index, entry] of [...slides.children].entries()) {
     const path = targets[entry.attributes['r:id'] ?? '']!;
-    const slide = number(read(path), `${firstNumber + index}`);
+    const slide = prepare(read(path), `${firstNumber + index}`);
     if (isHiddenSlide(slide)) continue;
     names.push(`${names.length + 1}`);
     const [first, ...later] = hiddenByClicks(slide);

@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, zipSync } from 'fflate';
-import { hiddenInTurn, type Change, type Step } from './clicks';
+import { hiddenInTurn, LONGEST_MARKUP, type Change, type Step } from './clicks';
 import { unpack } from './package';
 import type { SpreadDeck } from './spread-clicks';
 import { all, parseXml, type Element } from './xml';
@@ -8,6 +8,8 @@ const CONTENT = 'content.xml';
 const STYLES = 'styles.xml';
 const SLIDE = /<draw:page .*?<\/draw:page>/gs;
 const MASTER = / draw:master-page-name="([^"]*)"/;
+/** LibreOffice waits 20 s for a picture of a film or sound that has none. */
+const MEDIA = /<draw:plugin\b.*?<\/draw:plugin>/gs;
 const EFFECTS = ['anim:par', 'anim:iterate'];
 
 function changesOf(effect: Element): Change[] {
@@ -88,7 +90,8 @@ export async function spreadOldClicks(bytes: Uint8Array): Promise<SpreadDeck | u
   const copies: string[] = [];
   const masters: string[] = [];
   let number = 0;
-  const slides = content.replace(SLIDE, (slide) => {
+  let written = content.length;
+  const slides = content.replace(MEDIA, '').replace(SLIDE, (slide) => {
     number += 1;
     if (isHidden(slide)) return slide;
     names.push(`${names.length + 1}`);
@@ -97,6 +100,8 @@ export async function spreadOldClicks(bytes: Uint8Array): Promise<SpreadDeck | u
     if (later.length > 0) masters.push(numberedMaster(styles, master, number));
     for (const [step, hidden] of later.entries()) {
       stepNames.push(`${names.length}_${step + 1}`);
+      written += slide.length;
+      if (written > LONGEST_MARKUP) throw new Error('The clicks take too much room');
       copies.push(
         hide(slide, hidden)
           .replace(/ draw:name="[^"]*"/, '')
@@ -110,6 +115,6 @@ export async function spreadOldClicks(bytes: Uint8Array): Promise<SpreadDeck | u
   if (copies.length === 0) return undefined;
   const end = slides.lastIndexOf('</draw:page>') + '</draw:page>'.length;
   files[CONTENT] = strToU8(keepDistances(slides.slice(0, end) + copies.join('') + slides.slice(end)));
-  files[STYLES] = strToU8(styles.replace('</office:master-styles>', `${masters.join('')}$&`));
+  files[STYLES] = strToU8(styles.replace('</office:master-styles>', (end) => masters.join('') + end));
   return { bytes: zipSync(files, { level: 0 }), names: [...names, ...stepNames] };
 }
