@@ -1,4 +1,4 @@
-import { isUnanswered, untilAnswered } from '@foundation/http';
+import { isUnanswered, leaveTrace, untilAnswered } from '@foundation/http';
 
 interface Rules<Order> {
   /** Whom the order is about; undefined: all students. */
@@ -40,7 +40,7 @@ export function storeOrders<Order extends object>(rules: Rules<Order>): (order: 
     const earlier = orders.filter((older) => replaces(order, older) || replaces(older, order));
     const turn = Promise.all(earlier.map((older) => ends.get(older)));
     orders = [...orders, order];
-    const end = turn.then(() => (isLatest(order) ? settle(order) : undefined)).catch(() => {});
+    const end = turn.then(() => (isLatest(order) ? settle(order) : undefined)).catch(leaveTrace);
     ends.set(order, end);
     await end;
     orders = orders.filter((one) => one !== order);

@@ -1,5 +1,6 @@
 import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, SwitchStatus } from '@classroom/constants';
+import { leaveTrace } from '@foundation/http';
 import {
   usePersonalInfoModule,
   useScreenShareModule,
@@ -44,7 +45,7 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
   function lookAfter(pause: number): void {
     clearTimeout(timer);
     const look = setTimeout(async () => {
-      const answer = await services.ToolService.getMultiScreenShareDetail().catch(() => undefined);
+      const answer = await services.ToolService.getMultiScreenShareDetail().catch(leaveTrace);
       if (timer !== look || !share.getIsMultiShare) return;
       const stored = answer && toMultiShare(answer);
       if (!stored || isShown(stored)) return lookAfter(2 * pause);

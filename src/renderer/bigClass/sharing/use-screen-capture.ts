@@ -10,7 +10,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText, insist } from '@foundation/http';
+import { failureText, insist, leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -72,7 +72,8 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
       await promiseTimeout(RECORDS_WRITTEN_MS);
       const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
       return holder === self.getSelfUserId;
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       return true;
     }
   }

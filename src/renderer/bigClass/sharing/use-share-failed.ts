@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core';
 import { computed, ref } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
+import { leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -75,7 +76,8 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
     const content = JSON.stringify({ report_text: [REPORT_TEXT] });
     try {
       await services.user.errorReport(content, usePersonalInfoModule().getSelfUserId, SHARE_REPORT);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       toast.error(t('c_reportFailed'));
       return;
     }

@@ -2,7 +2,7 @@ import { refDebounced, watchDebounced, whenever } from '@vueuse/core';
 import { computed, reactive, ref, watchEffect } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
-import { failureText, untilAnswered } from '@foundation/http';
+import { failureText, leaveTrace, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { SETTLED_MS } from '../constants/times';
@@ -160,7 +160,8 @@ async function isOnlyClient(services: LiveServices): Promise<boolean> {
     try {
       await liveCommands.tickOtherSelf();
       return true;
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       toast.error(t('l_retry'));
       confirmText = t('retry');
     }

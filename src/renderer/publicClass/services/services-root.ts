@@ -2,7 +2,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
-import { again, untilAnswered } from '@foundation/http';
+import { again, leaveTrace, untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -125,7 +125,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
       if (!isElsewhere) return undefined;
       this.firstInfo = undefined;
       return { isLive: Boolean(user_is_on_state) };
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       return undefined;
     }
   }

@@ -11,7 +11,7 @@ import {
 } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, failureText, insist, isUnanswered, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, insist, isUnanswered, leaveTrace, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
@@ -265,7 +265,7 @@ export class ClassController extends ClassData<ClassEvents> {
     }
     const { stopTime: before } = this.lesson.getLessonData('stopTime');
     // Teacher and assistant are asked at the same moment, and a colleague's word may be on its way.
-    if (await this.hasLaterEnd(before).catch(() => false)) return;
+    if (await this.hasLaterEnd(before).catch(leaveTrace)) return;
     await carryOut<unknown>(
       () => classCommands.delayClass(seconds),
       () => this.findLaterEnd(before),

@@ -1,5 +1,6 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
+import { leaveTrace } from '@foundation/http';
 
 /** Between two questions that the same member causes. */
 const PAUSE_MS = 5000;
@@ -34,6 +35,6 @@ export class MemberLookUps {
 
   private async refresh(): Promise<void> {
     this.loading ??= this.load().finally(() => (this.loading = undefined));
-    await this.loading.catch(() => {});
+    await this.loading.catch(leaveTrace);
   }
 }

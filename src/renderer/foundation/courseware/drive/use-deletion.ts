@@ -1,6 +1,6 @@
 import { computed, ref, type Ref } from 'vue';
 import { t } from '../../language';
-import { carryOut, failureText } from '../../http';
+import { carryOut, failureText, leaveTrace } from '../../http';
 import { isConfirmed, toast } from '../../ui';
 import type { FileRow } from '../rows';
 import type { DriveService } from '../drive-service';
@@ -51,7 +51,8 @@ export function useDeletion(options: DeletionOptions) {
     deletedKeys.value = [...keys];
     try {
       await deleteFiles(deleted);
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       deleted = [];
       toast.error(t('deleteFailedMsg'));
     }

@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { carryOut, failureText } from '../../http';
+import { carryOut, failureText, leaveTrace } from '../../http';
 import { t } from '../../language';
 import { toast } from '../../ui';
 import { editableName, renamed, type FileRow } from '../rows';
@@ -49,7 +49,8 @@ export function useRename(
         const name = renamed(fileName, text);
         await save(materialId, name);
         await onRenamed(fileKey, name);
-      } catch {
+      } catch (error) {
+        leaveTrace(error);
         toast.error(t('renameFailedMsg'));
       }
       isSaving.value = false;

@@ -1,4 +1,5 @@
 import { until } from '@vueuse/core';
+import { leaveTrace } from '@foundation/http';
 import { DEFAULT_FILE } from '@foundation/board';
 import { publicClassIpc } from '../../bridge';
 import type { CoursewareInUse } from '../../records';
@@ -70,7 +71,8 @@ export class PictureSteps {
       if (useRoomModule().streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
       const notice = { system_type: 0, system_action: 'tickTeacher', beforeClass: true } as const;
       await quorvoTim.sendSysIm({ ...notice, ...ownName() });
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       // The other teacher could not be told, so he goes on presenting.
       await stage.quit().catch(publicClassIpc.logFailure);
       throw new Error(pictureText('notTaken'));

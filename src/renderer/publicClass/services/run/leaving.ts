@@ -1,6 +1,6 @@
 import { wait } from '@common/wait';
 import { LessonStates } from '@foundation/constants';
-import { isUnanswered } from '@foundation/http';
+import { isUnanswered, leaveTrace } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { useRoomModule } from '../../store';
 import { liveCommands, shopCommands } from '../api';
@@ -63,7 +63,7 @@ export class LiveLeaving {
       return state === STOPPED;
     } catch (error) {
       if (!isUnanswered(error)) return false;
-      const record = await liveCommands.getRoundTableData().catch(() => undefined);
+      const record = await liveCommands.getRoundTableData().catch(leaveTrace);
       return record?.alive_state_num === LessonStates.AFTER_CLASS || isTold;
     }
   }

@@ -1,5 +1,6 @@
 import { steadyNow } from '@common/steady-time';
 import type { LiveSystemRecords } from '@common/live-messages';
+import { leaveTrace } from '@foundation/http';
 import { LessonStates } from '@foundation/constants';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -198,7 +199,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   async takeOver(): Promise<void> {
     const { layouts } = this.services;
-    const right = await shopCommands.isRushToBroadcast().catch(() => undefined);
+    const right = await shopCommands.isRushToBroadcast().catch(leaveTrace);
     if (!right?.is_successful) throw new Error(runText('takeOverFailed'));
     await this.start();
     // The live is taken over by now, whether or not the others can be told.

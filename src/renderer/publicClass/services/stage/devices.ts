@@ -1,5 +1,5 @@
 import { ConnectStates, RoleTypes } from '@common/live-messages';
-import { carryOut, untilAnswered } from '@foundation/http';
+import { carryOut, leaveTrace, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { limitRate } from '@foundation/utilities/rate-limits';
@@ -121,7 +121,8 @@ export class LiveStageDevices implements StageDevices {
       });
       // A newer state is on its way.
       if (!isTold) return;
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       if (!this.isUntold) this.reports.emit('refused', 'devicesNotTold');
       this.isUntold = true;
       return;
@@ -131,7 +132,7 @@ export class LiveStageDevices implements StageDevices {
   }
 
   private tellOthers(): void {
-    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(() => {});
+    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(leaveTrace);
     void this.refresh();
   }
 
@@ -222,7 +223,8 @@ export class LiveStageDevices implements StageDevices {
         () => liveCommands.switchDevice({ userId: user_id, cameraOn, micOn: false }),
         findOut,
       );
-    } catch {
+    } catch (error) {
+      leaveTrace(error);
       this.reports.emit('refused', 'microphoneNotSwitched');
       return;
     }

@@ -1,4 +1,5 @@
 import { LARGEST_STAGE } from '@common/live-messages';
+import { leaveTrace } from '@foundation/http';
 import { ownUserId, useMulTeachersModule, useStatusBarModule } from '../../store';
 import type { StageReports } from '../contract';
 
@@ -29,7 +30,8 @@ export async function isSent(sending: Promise<unknown>, reports: StageReports): 
   try {
     await sending;
     return true;
-  } catch {
+  } catch (error) {
+    leaveTrace(error);
     reports.emit('refused', 'notSent');
     return false;
   }

@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { carryOut, insist, untilAnswered } from '@foundation/http';
+import { carryOut, insist, leaveTrace, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { limitRate } from '@foundation/utilities/rate-limits';
@@ -96,7 +96,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
 
   /** The server leaves it to the clients to tell each other. */
   tellOthers(): void {
-    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(() => {});
+    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(leaveTrace);
   }
 
   async quit(): Promise<void> {

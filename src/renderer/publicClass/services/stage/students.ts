@@ -1,5 +1,5 @@
 import { ConnectModes, ConnectStates, LARGEST_STAGE, type ConnectMode } from '@common/live-messages';
-import { carryOut, InStep } from '@foundation/http';
+import { carryOut, InStep, leaveTrace } from '@foundation/http';
 import { t } from '@foundation/language';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
@@ -164,7 +164,7 @@ export class LiveStageStudents implements StageStudents {
   private async agreeAfterQuestion(student: Person, isVideo: boolean): Promise<void> {
     const title = t(isVideo ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
     if (await this.services.notices.isConfirmed({ title, confirmText: t('l_acceptApplication') })) {
-      await this.agree(student).catch(() => {});
+      await this.agree(student).catch(leaveTrace);
     }
   }
 
