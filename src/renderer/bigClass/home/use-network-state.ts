@@ -1,12 +1,11 @@
 import { onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, useStatusBarModule } from '@classroom/store';
 import { t } from '@foundation/language';
-import { dismissConfirm, isConfirmed, toast, useWindowEvent } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, useWindowEvent } from '@foundation/ui';
 import type { AvEngineEvents } from '@platform/av-engine';
 import { useClassroom } from '../page';
 
 const OFFLINE_CONFIRM = 'offlineConfirm';
-const SHARING_NOTICE_MS = 10_000;
 const CONFIRM_DELAY_MS = 2000;
 /** Nobody notices a shorter break. */
 const SHORTEST_BREAK_MS = 1500;
@@ -60,9 +59,8 @@ export function useNetworkState(): void {
   useWindowEvent('offline', () => {
     status.commit('setOnline', false);
     const isSharer = share.getIsMultiShare && share.getCurrentSharingUserId === self.getSelfUserId;
-    if (share.getIsSelfScreenSharing) {
-      toast.error(t('c_networkCheckTip'), { duration: SHARING_NOTICE_MS });
-    } else if (isSharer && !self.selfIsStaff) askToLeave();
+    // The bar of the own share says so itself.
+    if (!share.getIsSelfScreenSharing && isSharer && !self.selfIsStaff) askToLeave();
   });
 
   function askToLeave(): void {

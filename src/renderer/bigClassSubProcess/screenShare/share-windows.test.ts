@@ -88,6 +88,22 @@ test('a folded bar opens and says so while the class is cut off', async () => {
   ]);
 });
 
+test('of several raised hands the first is called, and then the next', () => {
+  const view = enterView(() => useStatusBar(copy));
+  leave = view.leave;
+  const { commit } = useStudentModule();
+  for (const userId of ['Li', 'Wu']) commit('pushHandsUpList', { userId, userName: userId, time: 0 });
+  const texts = [view.handsText.value];
+  view.acceptHand();
+  texts.push(view.handsText.value);
+  view.acceptHand();
+  expect(texts).toEqual(['“Li”等2人举手', '“Wu”']);
+  expect(sentOn('hand-up-callback')).toEqual([
+    [{ flag: true, userId: 'Li' }],
+    [{ flag: true, userId: 'Wu' }],
+  ]);
+});
+
 test('messages that come during a share are counted until the discussion is open', () => {
   const view = enterView(() => useStatusBar(copy));
   leave = view.leave;

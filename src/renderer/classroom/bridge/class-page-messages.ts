@@ -97,6 +97,8 @@ declare module '@foundation/bridge/page-messages' {
     ];
     'class-delay-callback': [answer: boolean | number];
     'hand-up-callback': [{ flag: boolean; userId: string }];
+    /** Raised hands stay up while the pointer is where they are shown. */
+    'hold-hands': [isHeld: boolean];
     'shared-app-hidden': [{ hidden: boolean }];
     'shared-app-closed': [{ closed: boolean }];
     'on-refresh': [];

@@ -72,6 +72,7 @@ export function useHandsList() {
     ipc.registerIpcEvent('hand-up-callback', ({ flag, userId }) => {
       if (flag && userId) void upStage(userId);
     }),
+    ipc.registerIpcEvent('hold-hands', (isHeld) => (isHeld ? hold() : release())),
   );
 
   const isOnPodium = (userId: string) => members.getNewOnPlatformList.some((one) => one.user_id === userId);

@@ -49,18 +49,28 @@ export function useBarNotices({ isReady, isRunning }: BarState) {
 
   /** The share is over: the class's own window asks the open question again. */
   function clear(): void {
+    holdHands(false);
     longToasts.resumeToastState = false;
     longToasts.handUpToastState = false;
     if (longToasts.delayTipState) ipc.notifyBigClassRenderer('class-delay-callback', delayTip.times);
   }
 
-  const firstHand = computed(() => student.handsUpList[0]);
+  /** Their hands stay up for a while: the next one is called meanwhile. */
+  const called = ref<readonly string[]>([]);
+  const hands = computed(() => {
+    const waiting = student.handsUpList.filter(({ userId }) => !called.value.includes(userId));
+    return waiting.length > 0 ? waiting : student.handsUpList;
+  });
+  /** Under the pointer no hand goes down: it moves to its button just then. */
+  const holdHands = (isHeld: boolean) => ipc.notifyBigClassRenderer('hold-hands', isHeld);
 
   watch(
     () => student.handsUpList.length,
     (count, before) => {
-      if (count === 0) longToasts.handUpToastState = false;
-      else if (isReady() && count > before) longToasts.handUpToastState = true;
+      if (count === 0) {
+        longToasts.handUpToastState = false;
+        called.value = [];
+      } else if (isReady() && count > before) longToasts.handUpToastState = true;
     },
   );
   watch(
@@ -95,13 +105,23 @@ export function useBarNotices({ isReady, isRunning }: BarState) {
     notice,
     longToasts,
     delayTip,
-    firstHand,
+    /** "" while nobody has raised one. */
+    handsText: computed(() => {
+      const [first, ...others] = hands.value;
+      if (!first) return '';
+      const count = others.length + 1;
+      return count > 1 ? shareWindowText('hands', { name: first.userName, count }) : `“${first.userName}”`;
+    }),
+    holdHands,
     showToast,
     answerDelay,
     clear,
     resume: () => ipc.notifyBigClassRenderer('resume-screen-capture'),
-    acceptHand: () =>
-      ipc.notifyBigClassRenderer('hand-up-callback', { flag: true, userId: firstHand.value?.userId ?? '' }),
+    acceptHand(): void {
+      const { userId = '' } = hands.value[0] ?? {};
+      called.value = [...called.value, userId];
+      ipc.notifyBigClassRenderer('hand-up-callback', { flag: true, userId });
+    },
   };
 }
 

@@ -93,6 +93,14 @@ export function useStatusBar(copy: StoreCopy) {
     ...buttons,
     tipText,
     clockText: clock.text,
+    enter(): void {
+      bar.unfold();
+      notices.holdHands(true);
+    },
+    leave(): void {
+      bar.foldLater();
+      notices.holdHands(false);
+    },
     operate: (operation: Operation) => isReady.value && buttons.operate(operation),
     quit,
   };

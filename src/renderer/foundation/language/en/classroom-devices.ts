@@ -42,7 +42,6 @@ export default {
   c_cpu: 'CPU',
   c_networkError: 'Network error, trying to fix',
   c_networkBreak: 'Network disconnected, try again after network recovery',
-  c_networkCheckTip: 'Network disconnected, please check the network connection',
   c_stickyTop: 'Sticky on top',
   c_stickyTopSucceed: 'Sticky on top succeed',
   c_cancelStickyTop: 'Cancel sticky on top',

@@ -2,6 +2,7 @@
 
 /** Given texts that no page shows. A text that is needed moves back to its area's table. */
 export default {
+  c_networkCheckTip: 'Network disconnected, please check the network connection',
   c_mutedByTutor: 'You were muted by the teacher',
   c_addImage2: 'Add image',
   c_speakerTesting: 'Speaker test',

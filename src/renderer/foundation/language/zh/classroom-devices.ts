@@ -39,7 +39,6 @@ export default {
   c_cpu: 'CPU',
   c_networkError: '检测到网络异常，正在尝试恢复',
   c_networkBreak: '网络已断开，请在网络恢复后重试',
-  c_networkCheckTip: '网络已断开，请检查网络连接',
   c_stickyTop: '窗口置顶',
   c_stickyTopSucceed: '窗口已置顶',
   c_cancelStickyTop: '取消置顶',

@@ -2,6 +2,7 @@
 
 /** Given texts that no page shows. A text that is needed moves back to its area's table. */
 export default {
+  c_networkCheckTip: '网络已断开，请检查网络连接',
   c_mutedByTutor: '你已被讲师静音',
   c_addImage2: '添加图片',
   c_speakerTesting: '扬声器检测',
