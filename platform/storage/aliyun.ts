@@ -1,6 +1,6 @@
 import OSS, { type Checkpoint } from 'ali-oss/dist/aliyun-oss-sdk.min.js';
 import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
-import { endedBy, forwards, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
+import { endedBy, forwards, isStored, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
 
 /** The SDK ends a request after a minute, too soon for pictures on a slow line. */
 const LONGEST_REQUEST_MS = 3 * 60_000;
@@ -17,7 +17,7 @@ export class AliyunStorage implements SecondStorage {
   constructor(private readonly options: Omit<SecondProviderOptions, 'server'>) {}
 
   put(key: string, file: Blob): Promise<{ name: string; url: string }> {
-    return this.send(key, (client) => client.put(key, file));
+    return this.send(key, file, (client) => client.put(key, file));
   }
 
   async multipartUpload(
@@ -43,12 +43,15 @@ export class AliyunStorage implements SecondStorage {
       return endedBy(signal, client.multipartUpload(key, file, { checkpoint, progress: follow }));
     };
     try {
-      return await this.send(key, sendParts, pauses, signal);
+      const stored = await this.send(key, file, sendParts, pauses, signal);
+      tell(1);
+      return stored;
     } catch (error) {
       const isRefused = error instanceof TransferError && error.status === DENIED;
       if (!isRefused || hasArrived) throw error;
       // Credentials may be good for whole files only.
-      const stored = await this.send(key, (client) => endedBy(signal, client.put(key, file)), pauses, signal);
+      const sendWhole = (client: OSS) => endedBy(signal, client.put(key, file));
+      const stored = await this.send(key, file, sendWhole, pauses, signal);
       tell(1);
       return stored;
     }
@@ -57,6 +60,7 @@ export class AliyunStorage implements SecondStorage {
   /** The SDK gives up after seconds. */
   private async send(
     key: string,
+    file: Blob,
     upload: (client: OSS) => Promise<unknown>,
     pauses = [...PATIENT_RETRY_MS],
     signal?: AbortSignal,
@@ -72,8 +76,11 @@ export class AliyunStorage implements SecondStorage {
       upload(client).catch((error) => {
         throw failureOf(error);
       });
-    await repeated(attempt, pauses, signal);
     // Only small files come back with their address.
-    return { name: key, url: client.generateObjectUrl(key) };
+    const url = client.generateObjectUrl(key);
+    await repeated(attempt, pauses, signal).catch(async (error) => {
+      if (!(await isStored(error, url, file.size))) throw error;
+    });
+    return { name: key, url };
   }
 }

@@ -189,6 +189,30 @@ test.each(PATIENT_WAYS)('to %s a file goes whole when pieces are refused', async
   await page.unrouteAll();
 });
 
+test.each(PATIENT_WAYS)('a file that %s has stored counts, though the last answer is lost', async (way) => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  let ends = 0;
+  await page.route('**/last.txt?**', async (route) => {
+    const isEnd = route.request().method() === 'POST' && route.request().url().includes('uploadId=');
+    if (!isEnd) return route.continue();
+    ends += 1;
+    // Clouds forget an upload once its file is whole.
+    if (ends > 1) return route.fulfill({ status: 404 });
+    // Only browsers find a host whose name begins with the bucket's.
+    await route.fetch({
+      url: route
+        .request()
+        .url()
+        .replace(/\/\/[^:]+/, '//127.0.0.1'),
+    });
+    return route.abort();
+  });
+  const key = `big_class/un_t1/file/${way}/last.txt`;
+  expect(await upload(way, cloud.origin, grant, key, FILM_BYTES)).toMatchObject({ size: FILM_BYTES });
+  expect(ends).toBeGreaterThan(1);
+  await page.unrouteAll();
+});
+
 test('an upload whose credentials never come fails', async () => {
   vi.useFakeTimers();
   const asked = askCredentials(() => {}, new Error('none'));

@@ -1,7 +1,7 @@
 import COS from 'cos-js-sdk-v5';
 import type { ObjectStorageOptions, SliceOptions, StorageCredentials } from './contract';
 import { PART_BYTES } from './parts';
-import { endedBy, forwards, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
+import { endedBy, forwards, isStored, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
 import { CredentialedUploads, DENIED } from './uploads';
 import { STORAGE_PATH, type StoredObject } from './wire';
 
@@ -86,7 +86,13 @@ export class TencentStorage extends CredentialedUploads {
         if (!ETag) throw new TransferError(DENIED, 'NoETag');
         Parts.push({ PartNumber, ETag });
       }
-      return askFreshly((client) => client.multipartComplete({ ...target, UploadId, Parts }));
+      const order = { ...target, UploadId, Parts };
+      return askFreshly((client) => client.multipartComplete(order)).catch(async (error) => {
+        const address = this.connect(credentials).getObjectUrl({ ...target, Sign: false }, () => {});
+        if (await isStored(error, address, body.size))
+          return { Location: address.replace(/^https?:\/\//, '') };
+        throw error;
+      });
     };
 
     const isLarge = isPatient && !isSliced && body.size > PART_BYTES;

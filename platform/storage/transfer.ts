@@ -73,6 +73,18 @@ export async function repeated<Result>(
   }
 }
 
+const GONE = 404;
+
+/**
+ * Clouds forget an upload in pieces once its file is whole: when their last answer is lost, they refuse the next try, and
+ * only the file tells that it is there.
+ */
+export async function isStored(refusal: unknown, address: string, size: number): Promise<boolean> {
+  if (!(refusal instanceof TransferError) || refusal.status !== GONE) return false;
+  const answer = await fetch(address, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined);
+  return answer?.ok === true && Number(answer.headers.get('content-length')) === size;
+}
+
 /**
  * Sends a file and gives the server's answer. A PUT stores the same however often it comes, so it is tried
  * again.
