@@ -27,3 +27,10 @@ test('the history follows the room: a lost message is kept all the same, and tak
   await vi.advanceTimersByTimeAsync(5000);
   expect(done).toEqual(['saved', 'taken back']);
 });
+
+test('a class in which nobody has written has an empty history', async () => {
+  setPageStage({ 'discuss_msg.list': () => ({ list: null, total: null }) });
+  setActivePinia(createPinia());
+  const history = new MessageLogService(new LessonDataService()).getHistoryMessage();
+  await expect(history).resolves.toEqual({ list: [], total: 0 });
+});

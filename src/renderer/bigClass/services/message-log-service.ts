@@ -1,5 +1,6 @@
 import { usePersonalInfoModule, useClassGlobalModule, type HistoryMessage } from '@classroom/store';
 import type { LessonDataService } from '@classroom/lesson';
+import { listOf } from '@common/wire-numbers';
 import { BigClassHttp, untilAnswered } from '@foundation/http';
 import { Turns } from '@foundation/utilities/turns';
 import { ownId, postForLesson } from './lesson-commands';
@@ -64,13 +65,12 @@ export class MessageLogService {
   }
 
   /** Newest first. */
-  getHistoryMessage({ id, msgId, pageSize = 10, sort = 2 }: HistoryQuery = {}) {
-    return postForLesson<{ list: HistoryMessage[]; total: number }>('message/qv.big_class.discuss_msg.list', {
-      sort,
-      page_size: pageSize,
-      ...(id ? { id } : {}),
-      ...(msgId ? { msg_id: msgId } : {}),
-    });
+  async getHistoryMessage({ id, msgId, pageSize = 10, sort = 2 }: HistoryQuery = {}) {
+    const answer = await postForLesson<{ list: HistoryMessage[]; total: number }>(
+      'message/qv.big_class.discuss_msg.list',
+      { sort, page_size: pageSize, ...(id ? { id } : {}), ...(msgId ? { msg_id: msgId } : {}) },
+    );
+    return { list: listOf(answer?.list), total: answer?.total || 0 };
   }
 
   /** Rejects with code 1 for words that may not be said. */

@@ -1,4 +1,5 @@
 import { useInfiniteScroll } from '@vueuse/core';
+import { listOf } from '@common/wire-numbers';
 import { onMounted, ref, shallowRef, type Ref } from 'vue';
 import { failureText } from '../../http/http-failure';
 import { toast } from '../toast/toast';
@@ -27,10 +28,11 @@ export function useEndlessPages<Row>(
     isLoading.value = true;
     try {
       const answer = await ask(page + 1);
+      const list = listOf(answer.list);
       page += 1;
-      rows.value = [...rows.value, ...answer.list];
+      rows.value = [...rows.value, ...list];
       // An empty page is the end, whatever the server counts.
-      total.value = answer.list.length > 0 ? Number(answer.total) : rows.value.length;
+      total.value = list.length > 0 ? Number(answer.total) : rows.value.length;
       hasAnswer.value = true;
       hasFailed.value = false;
     } catch (error) {
