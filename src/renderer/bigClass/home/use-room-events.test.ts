@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useRootStore } from '@classroom/store';
 import type { RoleCode } from '@common/records';
-import type { LessonState } from '@foundation/constants';
+import { PODIUM_PLACES, type LessonState } from '@foundation/constants';
 import { toast } from '@foundation/ui/toast/toast';
 import { openClass } from '../testing/open-class';
 import { useRoomEvents } from './use-room-events';
@@ -20,6 +20,7 @@ function enterClass(role: RoleCode, lessonState: LessonState) {
         updateBeforeClassLessonState: (seconds: number) =>
           useRootStore().commit('setLessonState', seconds > 1800 ? 0 : 3),
         closeBigClass: async () => void steps.push('leave'),
+        keepPlatformNumber: (code: 0 | 1) => useRootStore().commit('setPlatformNum', PODIUM_PLACES[code]),
       },
       user: { getOperateAuthUserList },
     },

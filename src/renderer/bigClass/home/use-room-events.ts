@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
-import { PODIUM_PLACES } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -16,14 +16,14 @@ export function useRoomEvents() {
   const self = usePersonalInfoModule();
   const timers = new Set<ReturnType<typeof setTimeout>>();
 
-  async function applyEdit(edit: LessonEdit): Promise<void> {
+  async function applyEdit(edit: LessonEdit, toldAt: number): Promise<void> {
     const { beforeTime = 0, endTime = 0, currentPlatformUser } = edit;
     if (edit.stopTime) {
       self.commit('setStopTime', edit.stopTime);
       services.lesson.changeLocalLessonData({ stop_time: edit.stopTime });
     }
     if (edit.isUpdatePlatformUser && currentPlatformUser !== undefined) {
-      root.commit('setPlatformNum', PODIUM_PLACES[currentPlatformUser]);
+      courseManage.keepPlatformNumber(currentPlatformUser, toldAt);
     }
     if (edit.isUpdateStartTime && (root.beforeClass || root.interactiveStage)) {
       root.commit('setPlannedEnd', { toStart: beforeTime, toEnd: endTime });
@@ -45,7 +45,8 @@ export function useRoomEvents() {
   const stops = [
     quorvoTim.on('admin-edit-lesson-info', (edit) => {
       toast.warning(t('c_courseModifiedByAdminMsg'));
-      timers.add(setTimeout(() => void applyEdit(edit), EDIT_DELAY_MS));
+      const toldAt = steadyNow();
+      timers.add(setTimeout(() => void applyEdit(edit, toldAt), EDIT_DELAY_MS));
     }),
     quorvoTim.on('admin-edit-assistant-info', ({ userIds }) => {
       if (userIds?.includes(self.getSelfUserId)) leaveAsRemoved();

@@ -303,6 +303,26 @@ test('of two orders about the videos the room hears the later one, however slow 
   expect(isHidden.mock.calls).toEqual([[false]]);
 });
 
+test('of two who order the videos at once both tell what the server has, whose answer was slower', async () => {
+  const messages = new Messages();
+  const controller = createController(messages);
+  const isHidden = vi.fn();
+  controller.on('hideVideoArea', isHidden);
+  commands.setVideoPlace.mockImplementationOnce(async () => {
+    const colleague = { userId: 'a1', data: { state: false } };
+    messages.emit(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, colleague);
+  });
+  expect(await controller.hideVideoArea(true)).toBe(true);
+  expect(isHidden.mock.calls).toEqual([[false], [false]]);
+});
+
+test('an old answer about the podium does not undo what an administrator has changed', async () => {
+  const controller = createController();
+  const question = controller.getPlatformNumber();
+  controller.keepPlatformNumber(1, Infinity);
+  expect(await question).toBe(6);
+});
+
 test('the podium has its places also while the server does not tell them', () => {
   createController();
   expect(useRootStore().platformNum).toBe(6);

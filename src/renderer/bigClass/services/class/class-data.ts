@@ -1,12 +1,12 @@
 import { watch } from 'vue';
 import { steadyNow } from '@common/steady-time';
-import type { Flag, MemberRecord } from '@common/records';
+import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
-import { untilAnswered } from '@foundation/http';
+import { insist, untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { Turns } from '@foundation/utilities/turns';
@@ -53,7 +53,11 @@ export class ClassData<
   private background: ClassBackground | undefined;
   /** Milliseconds that the server's clock is ahead of this computer's. */
   private serverAhead = -Infinity;
+  /** When the number of places was asked for, or told. */
+  private placesFrom = -Infinity;
   private readonly beginHiding = latestOnly();
+  /** How many about the videos have come. */
+  private colleaguesOrders = 0;
   private readonly turns = new Turns();
 
   constructor(protected readonly services: ClassServices) {
@@ -62,6 +66,9 @@ export class ClassData<
     // with a single place each newcomer would take the other's.
     const { platformUser } = this.lesson.getLessonData('platformUser');
     useRootStore().commit('setPlatformNum', PODIUM_PLACES[platformUser]);
+    services.quorvoMsg.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, ({ userId }) => {
+      if (userId) this.colleaguesOrders += 1;
+    });
     watch(
       () => usePersonalInfoModule().userInfo.current_time,
       (time) => this.hearTime(time),
@@ -108,10 +115,17 @@ export class ClassData<
 
   /** Places on the podium. */
   async getPlatformNumber(): Promise<number> {
+    const askedAt = steadyNow();
     const { platform_user: code } = await this.lesson.getPlatformNumber();
-    const places = PODIUM_PLACES[code];
-    useRootStore().commit('setPlatformNum', places);
-    return places;
+    this.keepPlatformNumber(code, askedAt);
+    return useRootStore().platformNum;
+  }
+
+  /** An answer can be older than what an administrator has changed since the question. */
+  keepPlatformNumber(code: LessonRecord['platform_user'], from: number): void {
+    if (from < this.placesFrom) return;
+    this.placesFrom = from;
+    useRootStore().commit('setPlatformNum', PODIUM_PLACES[code]);
   }
 
   /** True once it is stored and everybody was told, or once a newer order has taken its place. */
@@ -123,6 +137,7 @@ export class ClassData<
   }
 
   private async orderVideos(isHidden: boolean, isLatest: () => boolean): Promise<boolean> {
+    const ordersBefore = this.colleaguesOrders;
     const store = (isStored: boolean) =>
       untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
     const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
@@ -130,7 +145,10 @@ export class ClassData<
       await store(isHidden);
       if (!isLatest()) return true;
       const { quorvoMsg } = this.services;
-      if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
+      // A colleague has ordered at the same time: the server knows who was later.
+      const isAlone = this.colleaguesOrders === ordersBefore;
+      const holds = isAlone ? isHidden : await this.areVideosHidden();
+      if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(holds))) return true;
       // A newer order decides.
       if (!isLatest()) return true;
       // Members who enter later read the stored state, so it must be what the room was told. A colleague's
@@ -144,6 +162,11 @@ export class ClassData<
       logFailure(error);
     }
     return !isLatest();
+  }
+
+  private async areVideosHidden(): Promise<boolean> {
+    const { self } = await insist(() => this.services.user.reloadEntryInfo());
+    return Boolean(self.is_hidden_video);
   }
 
   /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */
