@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Flag, MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
-import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { useOperateAuthModule, useUsersModule, usePersonalInfoModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { newInstance } from '@platform/whiteboard/ownership';
@@ -285,6 +285,13 @@ test('a stranger is looked up; later messages wait; rights that he claims are th
   group.receive(Kinds.STUDENT_INFO, { userInfo: claimed }, 'lu_9');
   expect(heard).toHaveLength(3);
   expect(loadMembers).toHaveBeenCalledTimes(1);
+});
+
+test('who was called onto the podium while he was away is looked up when he is back', async () => {
+  const absent = member('lu_8', { is_online: 0, on_platform: 1 });
+  useUsersModule().commit('addUser', absent);
+  group.receive(Kinds.STUDENT_INFO, { userInfo: { ...absent, is_online: 1 } }, 'lu_8');
+  await vi.waitFor(() => expect(loadMembers).toHaveBeenCalledOnce());
 });
 
 test.each([

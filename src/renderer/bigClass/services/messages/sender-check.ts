@@ -49,11 +49,13 @@ export function createSenderCheck(lookUps: MemberLookUps, isMuted: () => boolean
 
   return (message) => {
     const sender = listed(message.userId);
+    // He was called onto the podium while he was away: the list knows whether he stands on the board, too.
+    const isBack = message.type === Kinds.STUDENT_INFO && !sender?.is_online && Boolean(sender?.on_platform);
     if (sender && message.type === Kinds.STUDENT_INFO) {
       // The sender may have left a moment ago, and a list is read with that in mind.
       useOperateAuthModule().syncStateNewAction({ userId: sender.user_id, stateType: 'is_online', flag: 1 });
     }
-    if (sender && !contradictsList(message, sender, isMuted)) return judge(message, sender);
+    if (sender && !isBack && !contradictsList(message, sender, isMuted)) return judge(message, sender);
     const lookUp = lookUps.now(message.userId);
     if (lookUp) return lookUp.then(() => judge(message, listed(message.userId)));
     // A message that is refused here in error is made up for by the next members' list.
