@@ -7,9 +7,9 @@ const effect = (target: string) =>
   `<anim:par smil:begin="next"><anim:par presentation:preset-class="entrance"><anim:set smil:targetElement="${target}"/></anim:par></anim:par>`;
 const slide = (style: string, content: string, ...targets: string[]) =>
   `<draw:page draw:name="x" draw:style-name="${style}" draw:master-page-name="Default">${content}<anim:par><anim:seq presentation:node-type="main-sequence">${targets.map(effect).join('')}</anim:seq></anim:par></draw:page>`;
-const BOX = '<draw:g xml:id="id1"><text:p>box</text:p></draw:g>';
+const BOX = '<draw:g xml:id="id1"><text:p>box</text:p></draw:g><draw:plugin xlink:href="a/"/>';
 const ITEM =
-  '<text:list-item><text:p xml:id="id2"><text:span>A &amp; 题</text:span></text:p></text:list-item>';
+  '<text:list-item><text:p xml:id="id2"><text:span>A &amp; 题</text:span></text:p></text:list-item><draw:plugin><draw:param/></draw:plugin>';
 
 const presentation = (...slides: string[]) =>
   zipSync({
@@ -26,6 +26,7 @@ test('each click of an old presentation becomes a slide behind the others, with 
   const { bytes, names } = (await spreadOldClicks(source))!;
   expect(names).toEqual(['1', '1_1', '1_2']);
   const files = await unpack(bytes);
+  expect(strFromU8(files['content.xml']!)).not.toContain('draw:plugin');
   const slides = strFromU8(files['content.xml']!).match(/<draw:page .*?<\/draw:page>/g)!;
   const shown = slides.map((markup) => [
     !markup.includes('draw:display="none"'),

@@ -9,7 +9,7 @@ const STYLES = 'styles.xml';
 const SLIDE = /<draw:page .*?<\/draw:page>/gs;
 const MASTER = / draw:master-page-name="([^"]*)"/;
 /** LibreOffice waits 20 s for a picture of a film or sound that has none. */
-const MEDIA = /<draw:plugin\b.*?<\/draw:plugin>/gs;
+const MEDIA = /<draw:plugin\b[^>]*(?:\/>|(?<!\/)>.*?<\/draw:plugin>)/gs;
 const EFFECTS = ['anim:par', 'anim:iterate'];
 
 function changesOf(effect: Element): Change[] {
