@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { watch } from 'vue';
 import { carryOut, insist, leaveTrace, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
@@ -5,7 +6,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
-import { CROWD_PAUSE_MS } from '../../constants/times';
+import { CROWD_PAUSE_MS, SETTLED_MS } from '../../constants/times';
 import {
   ownUserId,
   useMeetingListModule,
@@ -195,10 +196,13 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   /** A guest may keep his place until the host is back, but shows nothing any more. */
   private async loseHost(): Promise<void> {
     const wasOnStage = this.belongsOnStage;
+    const teachers = useMulTeachersModule();
     this.guest.endQuestions();
     this.services.quorvoTrtc.screen.stop(false);
     await this.refresh();
-    const isOff = wasOnStage && !useMulTeachersModule().onStage;
+    // A host who leaves regularly is gone from the picture before his client has told the server.
+    if (wasOnStage) await until(() => teachers.onStage).toBe(false, { timeout: SETTLED_MS });
+    const isOff = wasOnStage && !teachers.onStage;
     if (isOff) this.belongsOnStage = false;
     this.emit('ownStep', isOff ? 'endedWithHost' : 'hostLeft');
   }

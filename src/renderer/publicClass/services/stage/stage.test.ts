@@ -366,9 +366,10 @@ test.each([
 });
 
 test.each([
-  ['keeps his place', [HOST, GUEST], '主讲人已离开直播间'],
-  ['has lost his place', [], '主讲人已离开直播间，连麦已结束'],
-])('a guest who %s is told when the host leaves', async (_what, left, text) => {
+  ['keeps his place', [HOST, GUEST], [HOST, GUEST], '主讲人已离开直播间'],
+  ['has lost his place', [], [], '主讲人已离开直播间，连麦已结束'],
+  ['loses his place a moment later', [HOST, GUEST], [], '主讲人已离开直播间，连麦已结束'],
+])('a guest who %s is told when the host leaves', async (_what, left, leftLater, text) => {
   await open(GUEST);
   await stage.join();
   const warning = vi.spyOn(toast, 'warning');
@@ -377,7 +378,10 @@ test.each([
   useMulTeachersModule().setOnlineUsers([member(GUEST)]);
   await later(0);
   live.av.emit('onRemoteUserLeaveRoom', { uid: HOST, reason: 0 });
-  await later(0);
+  await later(1);
+  onStage = leftLater;
+  hear('updateOnlineList', HOST);
+  await later(5);
   expect(warning.mock.calls.flat()).toEqual([text]);
 });
 
@@ -441,6 +445,17 @@ test('a student who has applied just before he is invited is asked about as he a
   void stage.inviteStudent(student, 1, 1);
   await later(0);
   expect(document.body.textContent).toContain('语音');
+});
+
+test('who waits for a student reads no more of it once he is linked', async () => {
+  await open(HOST);
+  const tell = vi.spyOn(toast, 'success');
+  await stage.students.agree(student);
+  const notice = tell.mock.results.at(-1)!.value as Toast;
+  im.hear('updateOnlineList', { ext_desc: 'connect_success', from_user_name: 'Other' });
+  expect(notice.visible).toBe(true);
+  im.hear('updateOnlineList', { ext_desc: 'connect_success', from_user_name: student.name });
+  expect(notice.visible).toBe(false);
 });
 
 test.each<[string, () => Promise<unknown>, number, boolean]>([

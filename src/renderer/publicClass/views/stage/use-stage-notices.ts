@@ -103,7 +103,9 @@ export const tellNotOnStage = () =>
 
 /** Tells the teacher what happens on stage. */
 export function useStageNotices(): void {
-  const { stage, quorvoTrtc } = usePublicClass().services;
+  const { stage, quorvoTim, quorvoTrtc } = usePublicClass().services;
+  /** By the names of students who have been accepted and aren't linked yet. */
+  const awaited = new Map<string, Toast>();
   const tell = ([type, text]: Notice) => toast[type](text);
   const switched: Partial<Record<Device, Toast>> = {};
   // Whether a device that is on really works shows only later.
@@ -112,7 +114,13 @@ export function useStageNotices(): void {
     watch(problem, (hasFailed) => hasFailed && switched[device]?.close());
   }
   endWithScope(
-    stage.on('step', (step, name) => tell(STEPS[step](name))),
+    stage.on('step', (step, name) => {
+      const notice = tell(STEPS[step](name));
+      if (step === 'studentAccepted') awaited.set(name, notice);
+    }),
+    quorvoTim.on('updateOnlineList', ({ ext_desc, from_user_name: name }) => {
+      if (ext_desc === 'connect_success' && name) awaited.get(name)?.close();
+    }),
     stage.on('ownStep', (step) => {
       const [type, key] = OWN_STEPS[step];
       tell([type, t(key)]);
