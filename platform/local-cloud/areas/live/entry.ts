@@ -3,6 +3,7 @@ import { MINUTE } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { dropStream } from './layouts';
+import type { Push } from './push';
 import type { Returns } from './returns';
 import { createRoomRecord } from './room-record';
 import type { Studios } from './studios';
@@ -15,6 +16,7 @@ export function entryRoutes(
   services: CloudServices,
   studios: Studios,
   endPart: (live: Live, studio: Studio, userId: string) => void,
+  push: Pick<Push, 'leave'>,
   { isConnected, isMissing }: Returns,
 ): Routes {
   const { world, origin } = services;
@@ -70,6 +72,8 @@ export function entryRoutes(
       const client = request.text('request_union_id');
       if (client && studio.clients[me] && client !== studio.clients[me]) return {};
       delete studio.presences[me];
+      // Of two requests with which a presenter goes, one may be lost.
+      push.leave({ live, studio }, me);
       // A host who leaves takes his guests off the stage; one whose line broke finds them there again.
       const leaving = studios.hostOf(live) === me ? [me, ...Object.keys(studio.stage)] : [me];
       for (const userId of leaving) {

@@ -63,8 +63,12 @@ test('a live starts, and its own presenter alone can pause it', async () => {
   await get(guest, `${HOME}/stop_live`, { request_union_id: 'pc2' });
   await get(host, `${HOME}/stop_live`, { request_union_id: 'older client' });
   expect((await room()).push_state).toBe(1);
-  await get(host, `${HOME}/v2/leave_room`, { request_union_id: 'pc1' });
-  await get(host, `${HOME}/stop_live`, { request_union_id: 'pc1' });
+  const [leaving, stopping] = [`${HOME}/v2/leave_room`, `${HOME}/stop_live`];
+  // Each does it alone: the other may be lost.
+  await get(host, stopping, { request_union_id: 'pc1' });
+  expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' });
+  await start(host);
+  await get(host, leaving, { request_union_id: 'pc1' });
   expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' });
   expect(messenger.kinds()).toContain('pauseStreaming');
 });

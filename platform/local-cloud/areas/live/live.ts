@@ -64,7 +64,7 @@ export const live: AreaFactory = (services) => {
 
   return {
     routes: {
-      ...entryRoutes(services, studios, endPart, returns),
+      ...entryRoutes(services, studios, endPart, push, returns),
       ...push.routes,
       ...backgroundRoutes(studios),
       ...toolPages.routes,

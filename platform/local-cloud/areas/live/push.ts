@@ -95,13 +95,18 @@ export function createPush(services: CloudServices, studios: Studios, connection
     return {};
   }
 
+  /** With its presenter, who pauses or ends it, a live leaves the air. */
+  function leave(place: Place, userId: string): void {
+    if (presenter(place.live, place.studio) !== userId) return;
+    end(place.live, place.studio);
+    clearStage(place);
+  }
+
   function stop({ live, studio, me, fields }: Caller): object {
     const client = textOf(fields.request_union_id);
     // Teachers who only looked on send this too when they close.
     const isOlder = client && studio.clients[me] && client !== studio.clients[me];
-    if (presenter(live, studio) !== me || isOlder) return {};
-    end(live, studio);
-    clearStage({ live, studio });
+    if (!isOlder) leave({ live, studio }, me);
     return {};
   }
 
@@ -158,6 +163,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
 
   return {
     routes,
+    leave,
     /** Ends the push when the presenter's last connection has ended. */
     presenterGone(live: Live, studio: Studio, userId: string): void {
       if (presenter(live, studio) === userId) end(live, studio);
@@ -165,3 +171,5 @@ export function createPush(services: CloudServices, studios: Studios, connection
     },
   };
 }
+
+export type Push = ReturnType<typeof createPush>;

@@ -188,6 +188,22 @@ test('what a teacher says who has just entered is not taken for a viewer’s, al
   vi.useRealTimers();
 });
 
+test('a look at the teachers that is older than a message doesn’t judge it', async () => {
+  vi.useFakeTimers();
+  const rows: object[] = [];
+  service.on('get_content_msg', (records) => void rows.push(...records));
+  loadTeachers
+    .mockImplementationOnce(async () => {})
+    .mockImplementationOnce(async () => useMulTeachersModule().setOnlineUsers([teacher('u_late')]));
+  for (const msg_tag of ['l1', 'l2']) {
+    tell('u_late', { content_type: 30, msg_tag, user_id: 'u_late', user_type: 1 });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(rows).toMatchObject([{ user_type: 0 }, { user_type: 1 }]);
+  vi.useRealTimers();
+});
+
 test('the last words of a teacher stay a teacher’s when they arrive after he has left', async () => {
   const rows: object[] = [];
   service.on('get_content_msg', (records) => void rows.push(...records));
@@ -204,8 +220,8 @@ test('a viewer who claims to teach in every message doesn’t have the teachers 
   for (const msg_tag of ['c1', 'c2', 'c3']) {
     tell('u_viewer', { content_type: 0, msg_tag, user_id: 'u_viewer', user_type: 1 });
   }
-  await vi.advanceTimersByTimeAsync(3000);
-  expect([rows.length, loadTeachers.mock.calls.length]).toEqual([3, 1]);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([rows.length, loadTeachers.mock.calls.length]).toEqual([3, 2]);
   vi.useRealTimers();
 });
 

@@ -1,5 +1,6 @@
 import { BUBBLE_KINDS, LIVE_SYNC } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
+import { wait } from '@common/wait';
 import { numbersOf } from '@common/wire-numbers';
 import { hearBoardMessage } from '@foundation/board';
 import { insist, leaveTrace } from '@foundation/http';
@@ -21,6 +22,12 @@ const TEACHER = 1;
 /** A viewer who claims to teach has the list of teachers loaded no more often. */
 const LOOK_PAUSE_MS = 3000;
 
+interface Look {
+  /** From then on the list may be loaded again. */
+  end: Promise<unknown>;
+  next?: Promise<unknown>;
+}
+
 const readOrder = numbersOf<
   Record<'operation_type' | 'source_type' | 'connect_type' | 'connect_mode' | 'prev_connect_mode', number>
 >('operation_type', 'source_type', 'connect_type', 'connect_mode', 'prev_connect_mode');
@@ -30,8 +37,8 @@ const readChat = numbersOf<ReceivedChat>('content_type', 'user_type');
 export class Inbox {
   private readonly received = new ReceivedIds();
   private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
-  /** Look-ups that are under way, by the ids of members who claim to teach. */
-  private readonly looks = new Map<string, Promise<unknown>>();
+  /** The latest look-ups, by the ids of members who claim to teach. */
+  private readonly looks = new Map<string, Look>();
 
   constructor(
     private readonly im: Pick<TinyEventEmitter<ImEvents>, 'on' | 'emit'>,
@@ -51,17 +58,19 @@ export class Inbox {
     }
   }
 
-  /** Loads anew who teaches here, as somebody may have just entered, and then judges his message again. */
+  /** Judges a message again by a list that is newer than it: its sender may have just entered. */
   private lookUp(userId: string, judge: () => void): void {
-    let look = this.looks.get(userId);
-    if (!look) {
-      look = insist(this.loadTeachers)
-        // A refused list says nothing about him.
-        .catch(leaveTrace)
-        .finally(() => setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS));
-      this.looks.set(userId, look);
-    }
+    const before = this.looks.get(userId);
+    const look = before ? (before.next ??= before.end.then(() => this.look(userId))) : this.look(userId);
     look.then(judge).catch(leaveTrace);
+  }
+
+  private look(userId: string): Promise<unknown> {
+    // A refused list says nothing about him.
+    const look = insist(this.loadTeachers).catch(leaveTrace);
+    const end = look.then(() => wait(LOOK_PAUSE_MS)).then(() => this.looks.delete(userId));
+    this.looks.set(userId, { end });
+    return look;
   }
 
   private takeFromTeachers(message: ImMessage): void {

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue';
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { isUnanswered, untilAnswered } from '@foundation/http';
@@ -23,7 +24,7 @@ interface Neighbours {
   room: RoomService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly layouts: Pick<LayoutService, 'begin'>;
-  readonly stage: Pick<StageService, 'quit'>;
+  readonly stage: Pick<StageService, 'quit' | 'refresh'>;
 }
 
 /** The way of a live to its viewers: on stage, laid out, taken by the server, pushed. */
@@ -48,7 +49,11 @@ export class LiveStart {
     const api_msg = isRoundTable ? 'roundTable' : 'default';
     quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
     try {
-      if (!isRoundTable) await this.step('join_live', 'user', room.userJoinLive(iscameraOn, micOn));
+      if (isRoundTable) {
+        // The layout follows the list: what a guest shows stays in the picture.
+        await stage.refresh();
+        await nextTick();
+      } else await this.step('join_live', 'user', room.userJoinLive(iscameraOn, micOn));
       await layouts.begin();
       this.checkIsHere();
       await this.step('start_live', 'startStreamMixin', this.askServer());
