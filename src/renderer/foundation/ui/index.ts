@@ -65,7 +65,7 @@ export { useWindowPin } from './window-controls/use-window-pin';
 export { CountdownStatus, createCountdown } from './countdown';
 
 export { default as MediaTimeline } from './media/MediaTimeline.vue';
-export { default as Mp3Progress } from './media/Mp3Progress.vue';
+export { default as ProgressSlider } from './media/ProgressSlider.vue';
 export { default as PlayButton } from './media/PlayButton.vue';
 export { default as VideoPlayer } from './media/VideoPlayer.vue';
 export { default as VolumeControl } from './media/VolumeControl.vue';
