@@ -2,10 +2,8 @@ import { shallowRef } from 'vue';
 import type { MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classroom/lesson';
-import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
-import { findMember } from '@classroom/store/members';
+import { usePersonalInfoModule } from '@classroom/store';
 import { openCloud } from '@foundation/cloud';
-import type { BoardRecord } from '@foundation/board';
 import { untilAnswered } from '@foundation/http';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -14,6 +12,7 @@ import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
 import { lendBoardSound } from '@platform/recording';
 import { ActionLogService } from './action-log-service';
+import { receiveBoardRecords, sendBoardRecords } from './board/board-records';
 import { BOARD_RATIO, BoardService } from './board/board-service';
 import { ClassController } from './class/class-controller';
 import type { ClassBackground } from './class/class-data';
@@ -23,7 +22,6 @@ import { MessageLogService } from './message-log-service';
 import { ClassMessageService } from './messages/class-message-service';
 import { GatewayChannel } from './messages/gateway-channel';
 import { MemberLookUps } from './messages/member-look-ups';
-import { mayDraw } from './messages/message-rights';
 import { createSenderCheck } from './messages/sender-check';
 import { ClassAnalytics } from './reports/class-analytics';
 import { LearnReport } from './reports/learn-report';
@@ -39,11 +37,6 @@ const DEFAULT_BACKGROUND: ClassBackground = {
   mainBackground: 'rgba(24, 25, 31, 1)',
 };
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
-/** The board works on its records asynchronously and is done with one after this time. */
-const BOARD_SETTLING_MS = 50;
-/** Board action: somebody has moved to another place in a video. */
-const SEEK_VIDEO = 701;
-const STUDENT_MARK = 'lu_';
 
 interface RootEvents {
   initOptionsError: [error: unknown];
@@ -116,7 +109,12 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       quorvoMsg.enterRoom(this.options);
     });
     quorvoTrtc.on('entry-refused', () => void this.renewSignature().catch(bigClassIpc.logFailure));
-    this.relayBoardRecords();
+    quorvoTim.on('boardGroupJoined', () => {
+      this.isGroupJoined = true;
+      this.quorvoBoard?.update();
+    });
+    quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
+    receiveBoardRecords(this, this.lookUps);
   }
 
   /** All services share the one that signs this user in; they accept it for a day. */
@@ -125,38 +123,6 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       .then((signature) => (this.options.sdkInfo.userSig = signature))
       .finally(() => (this.renewal = undefined));
     return this.renewal;
-  }
-
-  /** One relay for the life of the page, whichever board is there. */
-  private relayBoardRecords(): void {
-    this.quorvoTim.on('boardGroupJoined', () => {
-      this.isGroupJoined = true;
-      this.quorvoBoard?.update();
-    });
-    this.quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
-    this.quorvoTim.on('boardSyncDataReceived', async (record) => {
-      if (!this.canSyncData(record)) {
-        // The members' list may be older than his right.
-        await (this.lookUps.now(record.value?.operator ?? '') ?? this.lookUps.soon());
-        if (!this.canSyncData(record)) return;
-      }
-      this.quorvoBoard?.board.addSyncData(record);
-      const { value } = record;
-      if (!this.lesson.getBoardSyncStatus(value?.boardId ?? '')) return;
-      setTimeout(() => this.quorvoBoard?.emit('boardSyncDataUpdated', value), BOARD_SETTLING_MS);
-    });
-  }
-
-  /** Students with the right to it draw; what else a record of theirs would do to the board is left undone. */
-  canSyncData(record: BoardRecord): boolean {
-    const { actions = [], operator } = record.value ?? {};
-    if (!operator?.includes(STUDENT_MARK)) return true;
-    if (actions[0]?.action === SEEK_VIDEO) {
-      const report_content = JSON.stringify(record);
-      bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
-    }
-    // A record that is refused here in error comes again with the board's history.
-    return mayDraw(record, findMember(useUsersModule().users, operator));
   }
 
   async initOptions(): Promise<void> {
@@ -233,10 +199,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     this.endBoardSound = lendBoardSound(dom);
     this.quorvoBoard = service;
     if (this.isGroupJoined) service.update();
-    service.on('boardDataUpdated', (record) => {
-      this.quorvoTim.sendBoardInfo(record).catch((error) => bigClassIpc.consoleLog(error, 'error'));
-      setTimeout(() => service.emit('sendBoardSyncData', record.value), BOARD_SETTLING_MS);
-    });
+    sendBoardRecords(service, this.quorvoTim);
     service.on('initFinished', () => this.emit('boardInitFinished'));
     service.on('initBoardError', (code, message) => this.emit('boardInitError', code, message));
   }

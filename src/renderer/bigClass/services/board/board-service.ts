@@ -49,7 +49,7 @@ interface BoardServiceEvents {
   /** Chosen by the board itself: for a picture that was added, or a board that was zoomed. */
   toolChange: [tool: number];
   boardDataUpdated: [record: BoardRecord];
-  /* Told by the services root a moment after the board took or gave a record. */
+  /* Told by `board-records.ts` a moment after the board took or gave a record. */
   boardSyncDataUpdated: [value: BoardRecord['value']];
   sendBoardSyncData: [value: BoardRecord['value']];
   /** A screenshot for the board. */
