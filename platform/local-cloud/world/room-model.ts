@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 
-export type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
+export type Right = Extract<keyof MemberRecord, `is_forbid_${string}`>;
 
 /** Persistent state of a big class; reloaded pages restore themselves from it. */
 

@@ -9,7 +9,7 @@ import {
   type OrderedField,
   type OrderedFlags,
   type OrderKind,
-  type RightField,
+  type RightKind,
 } from '@classroom/constants';
 import {
   findMember,
@@ -26,7 +26,7 @@ export const EVERYBODY = '';
 const FOR_SEVERAL = [Kinds.BATCH_ON_BOARD_MSG, Kinds.FORBIDDEN_WORD_ALL_MSG] as const;
 export const ORDER_KINDS = [...ORDERED_FIELDS.map((field) => MEMBER_ORDERS[field].kind), ...FOR_SEVERAL];
 export type OrderMessage = Extract<ClassMessage, { type: OrderKind | (typeof FOR_SEVERAL)[number] }>;
-export type RightMessage = Extract<ClassMessage, { type: (typeof MEMBER_ORDERS)[RightField]['kind'] }>;
+export type RightMessage = Extract<ClassMessage, { type: RightKind }>;
 
 /** To all students a message says who has the right, to one of them what is forbidden. */
 export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>

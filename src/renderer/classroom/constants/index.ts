@@ -2,6 +2,5 @@ export * from './board-tiles';
 export * from './class-messages';
 export * from './im-messages';
 export * from './member-orders';
-export * from './member-record-keys';
 export * from './screen-share';
 export * from './tools';

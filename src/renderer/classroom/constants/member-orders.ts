@@ -79,6 +79,7 @@ export function isToldFirst(field: OrderedField, isToAll: boolean): boolean {
 /** Whoever is silenced in the discussion hears of it by messages of their own form. */
 export type RightField = Exclude<FieldsWith<'isToldFirst'>, 'is_forbid_words'>;
 export type RightForAll = Extract<RightField, FieldsWith<'forAll'>>;
+export type RightKind = Orders[RightField]['kind'];
 export const RIGHTS = fieldsWith('isToldFirst').filter(
   (field) => field !== 'is_forbid_words',
 ) as RightField[];

@@ -1,5 +1,5 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { ImCustomMsgKinds as Kinds, MemberRecordKeys } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useClassGlobalModule,
   useOperateAuthModule,
@@ -69,9 +69,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn, onLeftOrder
     else toast.info(t('c_downstageedMsg'));
   }
 
-  function receive(announced: Partial<MemberRecord>): void {
-    const keys = Object.values(MemberRecordKeys);
-    const member = Object.fromEntries(keys.map((key) => [key, announced[key]])) as unknown as MemberRecord;
+  function receive(member: MemberRecord): void {
     operate.addNewUser(member);
     onArrival();
     tips.tellArrival(member);

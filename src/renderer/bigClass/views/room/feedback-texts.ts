@@ -1,9 +1,10 @@
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type RightKind } from '@classroom/constants';
 import { ownTexts, t, type TextKey } from '@foundation/language';
 
 /** `auth`: the message's flag is set. A right is taken away then, a place on the podium is given. */
 type Case = 'auth' | 'unAuth' | 'assistantAuth' | 'assistantUnAuth';
-type Texts<Text> = Partial<Record<number, Text | Partial<Record<Case, Text>>>>;
+type Texts<Text> = Partial<Record<number, Text | Partial<Record<Case, Text>>>> &
+  Record<RightKind, Record<'auth' | 'unAuth', Text>>;
 
 const failure = ownTexts({
   text: { zh: '发送失败', en: 'Failed to send' },
