@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { existsSync, rmSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -10,6 +10,10 @@ import type { DocumentFormat } from './content';
 /** A conversion takes seconds, on a busy machine minutes; what hangs for good is ended. */
 const LONGEST_WORK_MS = 10 * 60_000;
 const SETUP_CHECK_MS = 500;
+
+/** Pictures that a document only names could be any files of this machine, or pages of its network. */
+const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry"><item oor:path="/org.openoffice.Office.Common/Security/Scripting"><prop oor:name="BlockUntrustedRefererLinks" oor:op="fuse"><value>true</value></prop></item></oor:items>`;
 
 const PROGRAMS = [
   ...(process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'soffice')),
@@ -89,9 +93,11 @@ export async function convertOffice(
     const source = join(folder, `document.${format === 'text' ? 'doc' : format}`);
     await writeFile(source, bytes);
     // Own profile: with the user's one, a running LibreOffice would take the job over.
-    const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
-    const order = ['--headless', '--convert-to', target, '--outdir', folder, source];
-    await run(program, [profile, ...order], folder);
+    const profile = join(folder, 'profile');
+    await mkdir(join(profile, 'user'), { recursive: true });
+    await writeFile(join(profile, 'user', 'registrymodifications.xcu'), SETTINGS);
+    const place = `-env:UserInstallation=${pathToFileURL(profile)}`;
+    await run(program, [place, '--headless', '--convert-to', target, '--outdir', folder, source], folder);
     return new Uint8Array(await readFile(join(folder, `document.${target}`)));
   } catch {
     return undefined;

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { pathToFileURL } from 'node:url';
 import { strFromU8, strToU8, zipSync } from 'fflate';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { expect, test } from 'vitest';
@@ -162,6 +163,13 @@ test('the page that is shown is drawn next, then those that a row asks for', asy
 test.skipIf(!office)('LibreOffice draws old documents', async () => {
   const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
   expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);
+});
+
+test.skipIf(!office)('a document shows no file of the machine on which it is converted', async () => {
+  const image = `<img src="${pathToFileURL(samplePath('board.jpg'))}" width="600" height="600">`;
+  const { files } = await read(strToU8(`<html><body><p>MM</p>${image}</body></html>`), office);
+  const ink = await Promise.all(files.map(({ picture }) => inkOf(picture as Uint8Array)));
+  expect(Math.max(...ink)).toBeLessThan(1);
 });
 
 test.skipIf(!office).each(['pptx', 'ppt'])('LibreOffice draws the clicks of a %s', async (format) => {
