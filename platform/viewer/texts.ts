@@ -80,6 +80,7 @@ const TEXTS = {
   refuse: ['拒绝', 'Decline'],
   connecting: ['正在接通…', 'Connecting…'],
   onStage: ['你正在连麦', 'You are on stage'],
+  onStageLater: ['直播继续后，你将恢复连麦', 'You will be on stage again once the live goes on'],
   askedForCamera: ['老师邀请你打开摄像头', 'The teacher asks you to turn on your camera'],
   askedForMicrophone: ['老师邀请你打开麦克风', 'The teacher asks you to turn on your microphone'],
   leaveStage: ['结束连麦', 'Leave the stage'],
