@@ -11,9 +11,11 @@ const IS_ENABLED = 1;
 
 const nameAt = (content: Blob, at: number) => content.slice(at, at + NAME_BYTES).text();
 
-/** An mp4 is made of boxes, which begin with their length and name, and hold others. */
-async function boxesIn(parent: Blob, name: string): Promise<Blob[]> {
-  const found: Blob[] = [];
+/**
+ * An mp4 is made of boxes, which begin with their length and name, and hold others. Recordings have thousands behind
+ * the first ones: only those are read that somebody takes.
+ */
+async function* boxesIn(parent: Blob, name: string): AsyncGenerator<Blob> {
   for (let at = 0; at < parent.size;) {
     const head = new DataView(await parent.slice(at, at + 16).arrayBuffer());
     if (head.byteLength < 8) break;
@@ -22,15 +24,14 @@ async function boxesIn(parent: Blob, name: string): Promise<Blob[]> {
     const isLong = length === 1 && head.byteLength === 16;
     const size = isLong ? Number(head.getBigUint64(8)) : length || parent.size - at;
     if (size < 8) break;
-    if ((await nameAt(parent, at + 4)) === name) found.push(parent.slice(at + (isLong ? 16 : 8), at + size));
+    if ((await nameAt(parent, at + 4)) === name) yield parent.slice(at + (isLong ? 16 : 8), at + size);
     at += size;
   }
-  return found;
 }
 
 async function boxDown(parent: Blob, ...path: string[]): Promise<Blob> {
   let box = parent;
-  for (const name of path) box = (await boxesIn(box, name))[0] ?? new Blob();
+  for (const name of path) box = (await boxesIn(box, name).next()).value ?? new Blob();
   return box;
 }
 
@@ -45,7 +46,8 @@ async function soundCodecOf(track: Blob): Promise<string[]> {
 
 /** Whether an mp4 has sound, but none that browsers play. */
 export async function isFilmMute(film: Blob): Promise<boolean> {
-  const tracks = await boxesIn(await boxDown(film, 'moov'), 'trak');
-  const codecs = (await Promise.all(tracks.map(soundCodecOf))).flat();
+  const codecs: string[] = [];
+  const tracks = boxesIn(await boxDown(film, 'moov'), 'trak');
+  for await (const track of tracks) codecs.push(...(await soundCodecOf(track)));
   return codecs.length > 0 && codecs.every((codec) => UNPLAYABLE.includes(codec));
 }
