@@ -7,6 +7,7 @@ import { bundleForPage, startTestPages, type TestPages } from '../../tests/suppo
 import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
 import { askCredentials } from './credentials';
 import type { WayName } from './testing/page';
+import { unlessSilent } from './transfer';
 
 declare const storage: typeof import('./testing/page');
 
@@ -211,6 +212,20 @@ test.each(PATIENT_WAYS)('a file that %s has stored counts, though the last answe
   expect(await upload(way, cloud.origin, grant, key, FILM_BYTES)).toMatchObject({ size: FILM_BYTES });
   expect(ends).toBeGreaterThan(1);
   await page.unrouteAll();
+});
+
+test('a piece that stands still is given up, a slow one is not', async () => {
+  vi.useFakeTimers();
+  const signs = [50_000, 100_000];
+  const sent = unlessSilent((isAlive) => {
+    for (const time of signs) setTimeout(isAlive, time);
+    return new Promise(() => {});
+  });
+  const ended = sent.catch(({ status }) => [status, Date.now() - begin]);
+  const begin = Date.now();
+  await vi.advanceTimersByTimeAsync(200_000);
+  vi.useRealTimers();
+  expect(await ended).toEqual([0, 160_000]);
 });
 
 test('an upload whose credentials never come fails', async () => {

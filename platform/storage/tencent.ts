@@ -1,15 +1,23 @@
 import COS from 'cos-js-sdk-v5';
 import type { ObjectStorageOptions, SliceOptions, StorageCredentials } from './contract';
 import { PART_BYTES } from './parts';
-import { endedBy, forwards, isStored, PATIENT_RETRY_MS, repeated, TransferError } from './transfer';
+import {
+  endedBy,
+  forwards,
+  isStored,
+  PATIENT_RETRY_MS,
+  repeated,
+  TransferError,
+  unlessSilent,
+} from './transfer';
 import { CredentialedUploads, DENIED } from './uploads';
 import { STORAGE_PATH, type StoredObject } from './wire';
 
 /** `server` names another server that speaks the same protocol. */
 type TencentStorageOptions = Pick<ObjectStorageOptions, 'getAuthorization'> & { server?: string };
 
-/** The SDK would wait for ever on a dead line. A whole file may take any time. */
-const LONGEST_PIECE_MS = 3 * 60_000;
+/** The SDK would wait for ever on a dead line. What it sends may take any time. */
+const LONGEST_ANSWER_MS = 3 * 60_000;
 
 const isDenied = (error: unknown) => error instanceof TransferError && error.status === DENIED;
 
@@ -57,8 +65,11 @@ export class TencentStorage extends CredentialedUploads {
     };
 
     /** Each request is checked: credentials may end before the last one. */
-    const askFreshly = async <Answer>(request: (client: COS) => Promise<Answer>) => {
-      const send = () => ask(() => request(this.connect(credentials, LONGEST_PIECE_MS)));
+    const askFreshly = async <Answer>(
+      request: (client: COS) => Promise<Answer>,
+      limitMs = LONGEST_ANSWER_MS,
+    ) => {
+      const send = () => ask(() => request(this.connect(credentials, limitMs)));
       try {
         return await send();
       } catch (error) {
@@ -74,14 +85,17 @@ export class TencentStorage extends CredentialedUploads {
       const Parts: COS.Part[] = [];
       for (let start = 0; start < body.size; start += PART_BYTES) {
         const PartNumber = Parts.length + 1;
-        const piece = {
-          ...target,
-          UploadId,
-          PartNumber,
-          Body: body.slice(start, start + PART_BYTES),
-          onProgress: ({ loaded }: COS.ProgressInfo) => tell((0.99 * (start + loaded)) / body.size),
-        };
-        const { ETag } = await askFreshly((client) => client.multipartUpload(piece));
+        const piece = { ...target, UploadId, PartNumber, Body: body.slice(start, start + PART_BYTES) };
+        const send = (client: COS) =>
+          unlessSilent((isAlive) => {
+            const onProgress = ({ loaded }: COS.ProgressInfo) => {
+              isAlive();
+              tell((0.99 * (start + loaded)) / body.size);
+            };
+            const order = { ...piece, onProgress };
+            return client.multipartUpload(order);
+          });
+        const { ETag } = await askFreshly(send, 0);
         // Pages may not be allowed to read what names a piece.
         if (!ETag) throw new TransferError(DENIED, 'NoETag');
         Parts.push({ PartNumber, ETag });

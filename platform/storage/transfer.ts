@@ -46,6 +46,21 @@ export function endedBy<Result>(signal: AbortSignal | undefined, upload: Promise
   });
 }
 
+/** A slow line may take any time. `send` tells of each sign of life. */
+export function unlessSilent<Result>(send: (isAlive: () => void) => Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    let silence: ReturnType<typeof setTimeout> | undefined;
+    function listen(): void {
+      clearTimeout(silence);
+      silence = setTimeout(() => reject(new TransferError(0)), LONGEST_SILENCE_MS);
+    }
+    listen();
+    void send(listen)
+      .then(resolve, reject)
+      .finally(() => clearTimeout(silence));
+  });
+}
+
 const isPassing = (error: unknown) =>
   error instanceof TransferError &&
   (error.status === 0 || (error.status >= 500 && error.status !== STORAGE_FULL));
