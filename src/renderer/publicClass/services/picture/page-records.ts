@@ -190,7 +190,7 @@ export class PageRecords {
     if (isOthers) await room.refreshOnlineUsers();
     const teacher = leftBy();
     if (teacher) await room.endPages((userId) => userId === teacher);
-    if (this.isNewLive && !picture.wanted) await this.endWebDocuments();
+    if (this.isNewLive && !picture.wanted && !run.isOut) await this.endWebDocuments();
   }
 
   /** Viewers have documents from a web page, too. Some servers end every document with them. */
