@@ -7,11 +7,13 @@ const MOST_REFUSALS = 10;
 /** A member who enters within this time hears the message itself. */
 const PROMPT_MS = 1000;
 
+type Repeat = () => void | Promise<boolean>;
+
 interface Rules {
   /** False once somebody has ordered otherwise. */
   isWanted?(): boolean;
-  /** Says it once more, for those who entered between the word and its storing. */
-  repeat?(): void;
+  /** Says it once more, for those who entered between the word and its storing. False: nobody has heard it. */
+  repeat?: Repeat;
   /** When the room heard it, unless that is now. */
   toldAt?: number;
 }
@@ -32,7 +34,10 @@ export async function keepStored(
     leaveTrace(error);
     return false;
   }
-  if (steadyNow() - toldAt > PROMPT_MS && isWanted()) repeat();
+  const tell = async () => {
+    if (isWanted() && (await repeat()) === false) throw new Error('Nobody has heard the repetition');
+  };
+  if (steadyNow() - toldAt > PROMPT_MS) void again(tell, { pauses: every(STORE_AGAIN_MS) });
   return true;
 }
 
@@ -50,7 +55,7 @@ export class StoredInTurn {
     return this.waiting > 0;
   }
 
-  keep(store: () => Promise<unknown>, repeat: () => void): void {
+  keep(store: () => Promise<unknown>, repeat: Repeat): void {
     const order = ++this.latest;
     const rules = { isWanted: () => order === this.latest, repeat, toldAt: steadyNow() };
     this.waiting += 1;

@@ -14,7 +14,7 @@ type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
  * again, and so is what a newer order has changed meanwhile.
  */
 export function useStoredRankList() {
-  const { quorvoMsg, ToolService } = useClassroom().services;
+  const { courseManage, quorvoMsg, ToolService } = useClassroom().services;
   const tools = useToolsModule();
   const orders = new StoredInTurn();
   /** By the latest order, whoever gave it. */
@@ -39,7 +39,8 @@ export function useStoredRankList() {
       () => store(action),
       () => {
         const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) };
-        repeatedId = quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;
+        const message = { type: Kinds.RANK_LIST_MSG, data };
+        return courseManage.sendLessonParamsByIm(message, (id) => (repeatedId = id));
       },
     );
   }

@@ -83,7 +83,7 @@ export function useTeacherQuestion() {
       const startedAt = steadyNow();
       const repeat = () => {
         const left = question.time - Math.round((steadyNow() - startedAt) / 1000);
-        void repeatToRoom(services, toMessage(release(token, left)));
+        return repeatToRoom(services, toMessage(release(token, left)));
       };
       const unstored = unstoredQuestions(services);
       const store = () => {
@@ -116,7 +116,7 @@ export function useTeacherQuestion() {
     await order('endFailed', end, (token) => {
       // Another teacher may have gone on to the next one.
       if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-      const repeat = () => void repeatToRoom(services, toMessage(end(token)));
+      const repeat = () => repeatToRoom(services, toMessage(end(token)));
       void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
     });
   }

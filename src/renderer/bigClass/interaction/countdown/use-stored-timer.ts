@@ -44,7 +44,7 @@ export function useStoredTimer() {
       // Another "start" would change the time that a reset goes back to.
       const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
       const data = { second: left(), actionType: repeated, user: user.getUserInfo('user_id').user_id ?? '' };
-      void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
+      return repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
     };
     orders.keep(() => report(actionType, left(), token), repeat);
   }

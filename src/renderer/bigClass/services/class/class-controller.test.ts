@@ -46,7 +46,7 @@ let stopTime: string;
 let isBusy = false;
 const refusal = new Error('refused');
 /** The server's answer at the entry. */
-let entry: { lesson_state: number; stop_time?: string };
+let entry: { lesson_state: number; stop_time?: string; is_hidden_video?: 1 };
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
@@ -314,6 +314,18 @@ test('of two who order the videos at once both tell what the server has, whose a
   });
   expect(await controller.hideVideoArea(true)).toBe(true);
   expect(isHidden.mock.calls).toEqual([[false], [false]]);
+});
+
+test('videos that a lost request has hidden are hidden for everybody, though the server refuses the next one', async () => {
+  vi.useFakeTimers();
+  const controller = createController();
+  entry = { lesson_state: 1, is_hidden_video: 1 };
+  commands.setVideoPlace.mockRejectedValueOnce(silence).mockRejectedValueOnce(refusal);
+  const order = controller.hideVideoArea(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(await order).toBe(true);
+  expect(sent).toEqual([[Kinds.HIDE_VIDEO_AREA_MSG, undefined]]);
 });
 
 test('an old answer about the podium does not undo what an administrator has changed', async () => {

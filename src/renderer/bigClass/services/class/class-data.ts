@@ -137,24 +137,18 @@ export class ClassData<
   }
 
   private async orderVideos(isHidden: boolean, isLatest: () => boolean): Promise<boolean> {
-    const ordersBefore = this.colleaguesOrders;
-    const store = (isStored: boolean) =>
-      untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
     const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
     try {
-      await store(isHidden);
+      const holds = await this.storeVideos(isHidden, isLatest);
       if (!isLatest()) return true;
       const { quorvoMsg } = this.services;
-      // A colleague has ordered at the same time: the server knows who was later.
-      const isAlone = this.colleaguesOrders === ordersBefore;
-      const holds = isAlone ? isHidden : await this.areVideosHidden();
       if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(holds))) return true;
       // A newer order decides.
       if (!isLatest()) return true;
       // Members who enter later read the stored state, so it must be what the room was told. A colleague's
       // order may have come since the press.
       const message = messageOf(useToolsModule().hideVideoArea);
-      await store(message.data.state);
+      await this.storeVideos(message.data.state, isLatest);
       void tellRoom({ courseManage: this }, message, isLatest).then(
         () => isLatest() && quorvoMsg.hear(message),
       );
@@ -164,9 +158,22 @@ export class ClassData<
     return !isLatest();
   }
 
-  private async areVideosHidden(): Promise<boolean> {
+  /** Gives what the server has then. */
+  private async storeVideos(isHidden: boolean, isLatest: () => boolean): Promise<boolean> {
+    const ordersBefore = this.colleaguesOrders;
+    let refusal: unknown;
+    try {
+      await untilAnswered(() => classCommands.setVideoPlace(isHidden ? 1 : 0), isLatest);
+      if (this.colleaguesOrders === ordersBefore) return isHidden;
+    } catch (failure) {
+      if (!isLatest()) throw failure;
+      refusal = failure;
+    }
+    // A colleague has ordered at the same time, or an earlier try was carried out and its answer lost.
     const { self } = await insist(() => this.services.user.reloadEntryInfo());
-    return Boolean(self.is_hidden_video);
+    const holds = Boolean(self.is_hidden_video);
+    if (refusal && holds !== isHidden) throw refusal;
+    return holds;
   }
 
   /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */
