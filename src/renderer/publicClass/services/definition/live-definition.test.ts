@@ -58,6 +58,14 @@ test('whoever looks on changes nothing of the running live until he takes it ove
   expect(updateQuality).toHaveBeenCalledExactlyOnceWith(DEFINITIONS[1]);
 });
 
+test('a live has the definition of whoever starts it, also when a colleague has chosen another one since', async () => {
+  await definition.change(3);
+  updateQuality.mockClear();
+  usePublicClassStore().lessonState = LessonStates.IN_CLASS;
+  await settle();
+  expect(updateQuality).toHaveBeenCalledExactlyOnceWith(DEFINITIONS[3]);
+});
+
 test('of several choices the last one holds, also when an answer was lost', async () => {
   let answer = (_value: object) => {};
   updateQuality.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));

@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { untilAnswered } from '@foundation/http';
+import { leaveTrace, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { Turns } from '@foundation/utilities/turns';
 import { DEFINITIONS, HIGHEST_DEFINITION, USUAL_DEFINITION } from '../../constants/definitions';
@@ -34,9 +34,10 @@ export class LiveDefinition implements DefinitionService {
       () => (room.roomInfoReady && room.qualitySwitch ? first() : undefined),
       (level) => void (level !== undefined && !this.isChosen && this.begin(level)),
     );
+    // A colleague may have told the server another one since.
     watch(
       () => usePublicClassStore().inClass,
-      (isLive) => void (isLive && this.isUntold && this.begin(bar.rateModel)),
+      (isLive) => void (isLive && this.order(bar.rateModel).catch(leaveTrace)),
     );
     watch(
       () => bar.mixin,
