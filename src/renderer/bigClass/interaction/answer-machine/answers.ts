@@ -3,6 +3,7 @@ import type { AnswerQuestion, AnswerResponse } from '@classroom/store/business/a
 import { padTwo } from '@foundation/utilities/time';
 
 export type ShownQuestion = DeepReadonly<AnswerQuestion>;
+export type AnswerTab = 'statistics' | 'details';
 
 export const CHOICE_QUESTION = 0;
 export const JUDGE_QUESTION = 1;
