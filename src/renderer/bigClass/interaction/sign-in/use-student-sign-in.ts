@@ -2,7 +2,6 @@ import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { carryOut, failureText } from '@foundation/http';
-import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { tellSilence } from '../../tell-silence';
@@ -55,7 +54,7 @@ export function useStudentSignIn() {
     try {
       // The server counts a sign-in once, however often it is sent.
       await carryOut(sign, sign, tellSilence);
-      toast.success(t('l_attendanceSuccess'));
+      toast.success(interactionText('signedIn'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
       // The next sign-in may have begun meanwhile.
       if (tools.getToolUniquekey(Tools.ATTENDANCE) === key) close();
