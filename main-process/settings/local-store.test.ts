@@ -137,6 +137,18 @@ test.each<[string, (store: LocalStore) => void, string | undefined, string | und
   expect(open().getSingleData('token')).toBeUndefined();
 });
 
+test('who logs out while the key store is locked is still logged out at the next start', async () => {
+  const first = open();
+  first.clearData('token');
+  await first.close();
+  const keyStore = fakeKeyStore();
+  const next = open();
+  await next.openKeyStore(async () => ({ keyStore, secret: 'old' }));
+  await next.flush();
+  expect([next.has('token'), keyStore.remove.mock.calls.length]).toEqual([false, 1]);
+  expect(readFileSync(file(), 'utf8')).toBe('{}');
+});
+
 test('where no key store answers, the log says how the login is kept', async () => {
   await open().openKeyStore(async () => undefined);
   expect(print.mock.calls).toEqual([['warn', expect.stringContaining('not encrypted')]]);

@@ -29,7 +29,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
   /** False while the login token stands in the file, for want of a key store. */
   private tokenIsKept = false;
   private keeping = Promise.resolve();
-  /** The user has logged in or out since the start. */
+  /** The user has logged in or out since the key store was last told. */
   private isTokenNew = false;
   private readonly end = new AbortController();
 
@@ -51,6 +51,8 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     const { content, setAside } = this.file.read();
     if (setAside) print('error', `The settings file was broken; it is kept as ${setAside}`);
     this.values = new Map(Object.entries(this.checked(content).sound));
+    // A logout that the key store has not heard of yet.
+    if (this.values.get('token') === '') this.isTokenNew = this.values.delete('token');
   }
 
   /** Validates types: one wrong value in the file could make every start fail. */
@@ -149,6 +151,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
   private fileContent(): Record<string, unknown> {
     const content = Object.fromEntries(this.values);
     if (this.tokenIsKept) delete content.token;
+    else if (this.isTokenNew) content.token ??= '';
     return content;
   }
 
