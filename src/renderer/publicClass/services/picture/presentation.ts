@@ -136,7 +136,9 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   private presents(fileId: string): boolean {
     const { wanted, isMine, seen, page } = usePictureModule();
-    return !wanted && isMine && seen?.kind === page?.kind && page?.fileId === fileId;
+    // What the server has said of the picture may be older than the latest choice.
+    const isLaidOut = page?.kind === useStatusBarModule().shared;
+    return !wanted && isMine && isLaidOut && seen?.kind === page?.kind && page?.fileId === fileId;
   }
 
   private choose(choice: Choice): Promise<void> {
