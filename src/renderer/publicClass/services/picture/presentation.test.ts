@@ -132,6 +132,13 @@ test('a page is shown when the server knows of it, then viewers get its picture;
   expect(done).toEqual(['page 3', 'switchBoardIndex', 'server 3']);
 });
 
+test('a page pressed after the camera gets its picture, although the list still has the one before', async () => {
+  open([me, BOARD], { page: OWN_ID });
+  useStatusBarModule().shared = undefined;
+  await presentation.showWhiteboard(2);
+  expect(done).toContain('picture board');
+});
+
 test.each<[string, () => unknown, boolean]>([
   ['leaves the stage before the live', () => {}, true],
   ['stays on stage in the live', () => (usePublicClassStore().lessonState = 1), false],
