@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { refusal } from '@foundation/testing/page-stage';
+import { liveCommands } from '../../services/api';
 import { LIVE, openLive } from '../../testing/open-live';
 import { useChatSwitches } from './use-chat-switches';
 
@@ -49,6 +50,25 @@ test.each([
   expect(view.isOn('forbid_talk')).toBe(later === 1);
   view.leave();
   vi.useRealTimers();
+});
+
+test('a late answer about the first press undoes neither the second one nor what everybody was told', async () => {
+  const { im, stored, enter } = openSwitches();
+  const view = enter(useChatSwitches);
+  const answers: (() => void)[] = [];
+  vi.spyOn(liveCommands, 'getRoundTableData').mockImplementation(() => {
+    const info = { ...stored } as never;
+    return new Promise((resolve) => answers.push(() => resolve(info)));
+  });
+  await view.toggle('forbid_talk');
+  await view.toggle('forbid_talk');
+  for (let answer = answers.pop(); answer; answer = answers.pop()) {
+    answer();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect([view.isOn('forbid_talk'), im.told]).toEqual([false, ['all: cancelAllForbid']]);
+  view.leave();
+  vi.restoreAllMocks();
 });
 
 test('what one teacher tells late, after another has undone it, doesn’t last', async () => {

@@ -1,6 +1,7 @@
 import { ref } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { failureText, InStep, leaveTrace } from '@foundation/http';
+import { newestAnswer } from '@foundation/utilities/latest-only';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
@@ -64,12 +65,16 @@ export function useChatSwitches() {
   const setSwitch = (key: SwitchName, value: unknown) =>
     room.setOperationSwitch({ key, value: Number(value) });
   let changes = 0;
-  const inStep = new InStep(async () => {
+  const ask = newestAnswer();
+  async function load(): Promise<void> {
     const before = changes;
+    const isNews = ask();
     const info = await liveCommands.getRoundTableData();
-    // Else the answer may be older than what has been told meanwhile.
-    if (before === changes) for (const key of names) setSwitch(key, info[key]);
-  });
+    // The answer may be older than what has been stored or told meanwhile.
+    if (before !== changes) return load();
+    if (isNews()) for (const key of names) setSwitch(key, info[key]);
+  }
+  const inStep = new InStep(load);
   /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
   const hear = (key: SwitchName) => (value: 0 | 1) => {
     changes += 1;
@@ -87,13 +92,17 @@ export function useChatSwitches() {
 
   async function change(name: SwitchName, state: 0 | 1): Promise<void> {
     const { store, actions } = SWITCHES[name];
+    const send = async () => {
+      await store(state);
+      changes += 1;
+      setSwitch(name, state);
+    };
     const isStored = async () => {
-      setSwitch(name, (await liveCommands.getRoundTableData())[name]);
+      await load();
       return isOn(name) === Boolean(state);
     };
     const tell = () => quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never);
-    await storeAndTell(() => store(state), isStored, tell);
-    setSwitch(name, state);
+    await storeAndTell(send, isStored, tell);
   }
 
   function report(name: SwitchName, api_code: 0 | 1, msg = ''): void {
