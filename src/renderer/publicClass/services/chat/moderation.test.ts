@@ -87,3 +87,21 @@ test('a mute that is told late, when another teacher has undone it already, does
   im.emit('forbid_user_info', { user_id: 'u_viewer' });
   await vi.waitFor(() => expect(useForbidListModule().getIfForbid('u_viewer')).toBe(false));
 });
+
+test('of two lists of the muted the one that was asked for last counts', async () => {
+  const answers: (() => void)[] = [];
+  const lists = [[{ user_id: 'u_viewer' }], []];
+  const moderation = open({
+    [`${SHOP}alive_student_list`]: () => {
+      const list = lists.shift();
+      return new Promise<object>((resolve) => answers.push(() => resolve({ list })));
+    },
+  });
+  const looks = [moderation.refreshMuted(), moderation.refreshMuted()];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!();
+  await looks[1];
+  answers[0]!();
+  await looks[0];
+  expect(useForbidListModule().getIfForbid('u_viewer')).toBe(false);
+});

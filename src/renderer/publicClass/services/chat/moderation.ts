@@ -1,6 +1,7 @@
 import { insist, InStep, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { newestAnswer } from '@foundation/utilities/latest-only';
 import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
 import { discussionCommands, ownLive } from '../api';
 import type { Author, ImService, ModerationEvents, Notices } from '../contract';
@@ -36,12 +37,14 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
   }
 
   private changes = 0;
+  private readonly ask = newestAnswer();
 
   /** Rejects when the server gives no list; the old one stays. */
   async refreshMuted(): Promise<void> {
     const { group_id: room_id } = useRoomModule().roomInfo;
     const { alive_id } = ownLive();
     const { changes } = this;
+    const isNews = this.ask();
     const answer = await discussionCommands.getStudentsList<{
       list?: MutedRecord[];
       count?: number;
@@ -50,6 +53,7 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
     const { list, count } = answer;
     // The answer may be older than what has been told meanwhile.
     if (changes !== this.changes) return this.refreshMuted();
+    if (!isNews()) return;
     const muted = useForbidListModule();
     muted.setForbidList(
       list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({ user_id, user_name, avatar })),
