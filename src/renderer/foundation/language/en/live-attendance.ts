@@ -55,7 +55,6 @@ export default {
   l_EndOfAttendanceAndClose_1: "Time's up, it will close automatically after ，",
   l_EndOfAttendanceAndClose_2: ' seconds',
   l_attendanceNow: 'Attendance',
-  l_attendanceSuccess: 'End',
   l_attending: 'In progress...',
   l_getAttendanceDataFail: 'Failed to get data',
   l_getAttendanceRecordFail: 'Failed to get record',

@@ -457,6 +457,7 @@ export default {
   l_lecturerMicroOff: 'The microphone of teacher "{x}" has been turned off',
   l_exportMembers: 'Export members',
   l_cheshireFailed: 'Operation failed, please try again',
+  l_attendanceSuccess: 'End',
   common: {
     confirm: 'Confirm',
     cancel: 'Cancel',

@@ -55,7 +55,6 @@ export default {
   l_EndOfAttendanceAndClose_1: '签到结束，',
   l_EndOfAttendanceAndClose_2: '秒后自动关闭',
   l_attendanceNow: '立即签到',
-  l_attendanceSuccess: '签到完成',
   l_attending: '签到进行中...',
   l_getAttendanceDataFail: '获取数据失败',
   l_getAttendanceRecordFail: '获取记录失败',

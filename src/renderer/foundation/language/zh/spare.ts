@@ -456,6 +456,7 @@ export default {
   l_lecturerMicroOff: '已关闭讲师“{x}”的麦克风',
   l_exportMembers: '导出成员',
   l_cheshireFailed: '操作失败，请重试',
+  l_attendanceSuccess: '签到完成',
   common: {
     confirm: '确认',
     cancel: '取消',
