@@ -1,7 +1,8 @@
-import { computed, onScopeDispose } from 'vue';
+import { computed } from 'vue';
 import { InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { usePublicClass } from '../../page';
 import { liveCommands, type StoredBackgrounds } from '../../services/api';
 import { DEFAULT_BACKGROUND, isOwn, usePublicClassStore, useRoomModule } from '../../store';
@@ -34,7 +35,9 @@ export function useBackground() {
     room.setFinalType(backgroundOf(await liveCommands.getMixinBackground())),
   );
   void background.update();
-  onScopeDispose(
+  endWithScope(
+    // Somebody may have changed it while the messages were cut off.
+    services.quorvoTim.on('txIm-enter-room', () => void background.update()),
     services.quorvoTim.on('background_change', (change) => {
       if (change.operation_type === OF_NO_CONCERN) return;
       if (!isOwn(change.from_user_id)) {
