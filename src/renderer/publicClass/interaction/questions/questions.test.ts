@@ -85,3 +85,18 @@ test('a message that becomes a question stands at its time; later ones wait for 
   im.hear('cancel_mine_msg', { user_id: 'u', comment_id: '3' });
   expect(ids()).toEqual(['1']);
 });
+
+test.each(['txIm-enter-room', 'gateway_back'] as const)(
+  'missed questions come after a break: %s',
+  async (back) => {
+    const questions = [question('1')];
+    const live = openLive({
+      answers: { '/_alive/client/get_questions': () => ({ questions, finish: true }) },
+    });
+    const view = live.enter(() => useQuestions(ref(QuestionKinds.open)));
+    await vi.waitFor(() => expect(view.rows).toHaveLength(1));
+    questions.push(question('2'));
+    live.im.hear(back);
+    await vi.waitFor(() => expect(view.rows).toHaveLength(2));
+  },
+);

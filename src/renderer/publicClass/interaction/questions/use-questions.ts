@@ -116,6 +116,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
       else void first.load();
     }),
     quorvoTim.on('txIm-enter-room', () => void first.load()),
+    quorvoTim.on('gateway_back', () => void first.load()),
   );
 
   watch(
