@@ -12,6 +12,13 @@ import { t } from '@foundation/language';
 import { SystemInfo } from '@foundation/settings';
 import { useClassroom } from '../page';
 
+interface Notice {
+  icon: 'error' | 'warning';
+  text: string;
+  /** To be read whatever the board shows. */
+  isUrgent?: boolean;
+}
+
 /** The classroom's view for each state of the class. */
 export function useRoomView() {
   const { services } = useClassroom();
@@ -34,19 +41,21 @@ export function useRoomView() {
       return auth.getIsMP4 ? t('c_whiteboardCantUse') : '';
     }),
     hasVideoButton: self.selfIsStaff && services.getHiddenVideoGray(),
-    /** A line below the board: the connection is lost, or where the class stands for the teaching side. */
-    notice: computed(() => {
+    /** The connection is lost, or where the class stands for the teaching side. */
+    notice: computed((): Notice | undefined => {
       if (status.isCutOff) {
-        return { icon: 'error', text: cutOffText(root.inClass), isUrgent: true } as const;
+        return { icon: 'error', text: cutOffText(root.inClass), isUrgent: true };
       }
       if (!self.selfIsStaff) return undefined;
       if (root.interactiveStage && root.endTime < 0) {
-        return { icon: 'error', text: t('c_courseTimePassedMsg') } as const;
+        return { icon: 'error', text: t('c_courseTimePassedMsg') };
       }
       return !root.inClass && root.endTime > 0
-        ? ({ icon: 'warning', text: t('c_boardNotShareMsg') } as const)
+        ? { icon: 'warning', text: t('c_boardNotShareMsg') }
         : undefined;
     }),
+    /** Below the board that can be seen; students have no such row. */
+    hasNoticeRow: computed(() => self.selfIsStaff && !share.getIsOpenScreenCapture),
   };
 }
 

@@ -114,7 +114,8 @@ test('a window above a tool pushes it aside as long as it is there, but not from
       dragger.settle();
       return left();
     });
-  expect(placesWith([list], [])).toEqual([340, 400]);
+  const choice = { ...list, name: 'bigClassScreenShareWindowSelect' } as const;
+  expect(placesWith([list], [], [choice])).toEqual([340, 400, 400]);
   dragger.setRightTop(100, 200);
   expect(placesWith([list], [])).toEqual([700, 700]);
 });

@@ -4,10 +4,14 @@ import { freePart, windowsAbove } from '@foundation/ui';
 
 const GAP_PX = 8;
 
-/** The client's windows that lie above an element, measured from its corner, with a little room around them. */
+/**
+ * The client's windows that lie above an element, measured from its corner, with a little room around them. The choice
+ * of what to share is a dialog: nothing moves for it.
+ */
 export function windowsOver(element: Element): Bounds[] {
   const { x: left, y: top } = element.getBoundingClientRect();
-  return windowsAbove.value.map(({ x, y, width, height }) => ({
+  const lasting = windowsAbove.value.filter(({ name }) => name !== 'bigClassScreenShareWindowSelect');
+  return lasting.map(({ x, y, width, height }) => ({
     x: x - left - GAP_PX,
     y: y - top - GAP_PX,
     width: width + 2 * GAP_PX,
