@@ -32,6 +32,9 @@ const TURNS: Partial<Record<number, readonly string[]>> = {
   [Kinds.SCREEN_SHARE_MSG]: ['launch', 'quit'],
   [Kinds.RANDOM_SELECT_MSG]: ['open', 'close'],
   [Kinds.SHOW_RESPONDER_MSG]: ['open', 'close'],
+  [Kinds.COUNTDOWN_MSG]: ['start', 'stop'],
+  [Kinds.SET_ANSWER_MSG]: ['release', 'end'],
+  [Kinds.ATTENDANCE_MSG]: ['start', 'end'],
 };
 
 interface Content {
@@ -40,6 +43,11 @@ interface Content {
   /* Of a message that has come. */
   id?: string;
   userId?: string;
+}
+
+function isTurn({ type, data = {} }: Content): boolean {
+  const { action, actionType = action } = data as { action?: string; actionType?: string };
+  return actionType !== undefined && Boolean(TURNS[type]?.includes(actionType));
 }
 
 /** A message as it takes its place among those of the room. */
@@ -74,7 +82,7 @@ const toSaid = (message: Content, number: number): Said => ({
   // The one right whose orders for everybody are messages of another kind.
   type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
   member: memberOf(message),
-  isTurn: TURNS[message.type]?.includes((message.data as { action?: string }).action ?? '') ?? false,
+  isTurn: isTurn(message),
   sender: message.userId,
   madeAt: madeAtOf(String(message.id)),
 });

@@ -111,6 +111,12 @@ test.each([
     heard: [],
   },
   {
+    what: 'no end of a timer after the next has begun',
+    kind: Kinds.COUNTDOWN_MSG,
+    said: [{ actionType: 'stop' }, { from: 'la_1', actionType: 'start' }],
+    heard: [],
+  },
+  {
     what: 'the last state of the carousel',
     kind: Kinds.CAROUSEL_MSG,
     said: [carousel(false), carousel(true)],
