@@ -25,7 +25,8 @@ test.each([0, 30_000])(
     network!.mend();
     // The old signature is refused at once; for the new one the service is out of reach at first.
     await live.time.during(live.platform.hook('im', { do: 'drop', userId, seconds: 3 }));
-    await live.time.pass(30_000);
+    // The longest pause of the gateway’s client between two tries.
+    await live.time.pass(90_000);
     expect(messenger.onlineUsers(PUBLIC_CLASS_APP_ID, room_id)).toContain(userId);
     expect(gateway.has(PUBLIC_CLASS_APP_ID, group_id, userId)).toBe(true);
   },
