@@ -1,9 +1,6 @@
-import { readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { rm } from 'node:fs/promises';
 import { atMost } from '@common/at-most';
 import type { CloudServices } from '../contract';
-import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
-import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
@@ -11,14 +8,14 @@ import type { Outline } from './drawing';
 import { findOffice, officeSetUp } from './office';
 import { awaitPage, beginOrders, pause } from './orders';
 import { openPageFolders } from './page-folders';
-import { problemOf, PROBLEMS, UnreadableDocument } from './problems';
+import { problemOf, PROBLEMS } from './problems';
+import { isSample, openSources } from './sources';
 import { storePagesApart } from './store-apart';
 import type { Progress } from './store-pages';
 
 /** Long enough that people see the state "being converted". */
 const SHORTEST_WORK_MS = 2 * SECOND;
 const MOST_AT_ONCE = 2;
-const STORAGE_PREFIX = '/local/storage/';
 
 /** Some of its pages can be used, while the others are drawn or after that has failed. */
 export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
@@ -36,8 +33,9 @@ const describe = ({ width, height, steps }: Outline) => ({
  * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
  * earlier classes still show them.
  */
-function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
-  const objects = openObjects(join(dataFolder, 'storage'));
+function createTranscoder(services: CloudServices) {
+  const { world, dataFolder, documentReader, office, log } = services;
+  const readSource = openSources(services);
   const folders = openPageFolders(dataFolder);
   /** To the readers of documents. */
   const orders = new Map<string, Int32Array>();
@@ -45,16 +43,6 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
   /** Documents that wait for their turn. True: they have no page yet, or somebody waits for one of them. */
   const waiting = new Map<string, boolean>();
   let isClosed = false;
-  const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
-
-  function sourcePath({ url }: Material): string | undefined {
-    if (!url.startsWith(`${origin()}/`)) return undefined;
-    const { pathname } = new URL(url);
-    const name = pathname.slice(SAMPLE_PREFIX.length);
-    if (pathname.startsWith(SAMPLE_PREFIX)) return isSampleName(name) ? samplePath(name) : undefined;
-    const key = pathname.startsWith(STORAGE_PREFIX) ? keyOf(pathname, STORAGE_PREFIX) : undefined;
-    return key && objects.path(key);
-  }
 
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
     const own = beginOrders(orders.get(id));
@@ -67,9 +55,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
 
   /** False when it has left its turn to another document before it was done. */
   async function drawPages(material: Material): Promise<boolean> {
-    const source = sourcePath(material);
-    if (!source) throw new UnreadableDocument('unknown', 'the file is not in this storage');
-    const bytes = new Uint8Array(await readFile(source));
+    const bytes = await readSource(material);
     const isNew = !material.page_count || isPartial(material);
     if (!isPartial(material)) await rm(folders.unfinished(material.id), { recursive: true, force: true });
     // The demo's own files look the same without LibreOffice, which takes seconds.
