@@ -92,8 +92,10 @@ export class Teacher extends Person {
 
   /** Viewers have to see this from now on; `undefined`: one thing or the other. */
   shows(kind: UiMode | undefined): void {
-    const { presses } = this.live;
-    presses.push({ by: this, kind, at: Date.now() });
+    const room = this.page?.stores.room;
+    // No press brings a guest of a round table on stage: what he chooses off it is over.
+    const wasOnStage = room !== undefined && room.isRoundTable && !room.isHost;
+    this.live.presses.push({ by: this, kind, at: Date.now(), wasOnStage });
   }
 
   /** Should somebody choose it in this moment, it may end. */
