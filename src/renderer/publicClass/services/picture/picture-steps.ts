@@ -55,11 +55,14 @@ export class PictureSteps {
     }
   }
 
-  /** Outside a round table only the teacher on stage presents. */
+  /**
+   * Outside a round table only the teacher on stage presents. The host of one may have lost his place since he chose,
+   * as when the server notices an earlier break late.
+   */
   private async comeOnStage({ kind }: Choice, isWanted: IsWanted): Promise<void> {
     const { stage, quorvoTim } = this.services;
-    const { isRoundTable, isMainTeacher, setTeacherInfo } = useRoomModule();
-    if (isRoundTable || kind === 'camera') return;
+    const { isRoundTable, isHost, isMainTeacher, setTeacherInfo } = useRoomModule();
+    if (kind === 'camera' || (isRoundTable && !isHost)) return;
     await stage.join();
     if (!this.isTakingOver) return;
     if (!isWanted()) {

@@ -235,6 +235,13 @@ test('a guest whose link ends while the server answers shows nothing', async () 
   expect([use.active, done, told.mock.calls]).toEqual([0, [], []]);
 });
 
+test('the host of a round table who has lost his place while he chose a screen comes back and shares it', async () => {
+  open([{ ...me, on_stage: 0 }], { room: TABLE });
+  share(true);
+  await presentation.showScreen();
+  expect(done).toEqual(['join', 'picture screen', 'tipsScreenCapture']);
+});
+
 test.each([
   ['asks before he shares', {}, [me, SCREEN], ['share ends', 'kickSubStreamDone']],
   [

@@ -149,10 +149,10 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     return (this.running ??= this.run());
   }
 
-  /** A teacher off the stage of a round table presents nothing; nor does a client that another one has replaced. */
+  /** A guest off the stage of a round table presents nothing; nor does a client that another one has replaced. */
   private get isOut(): boolean {
-    const { noStageInRoundTable } = useMulTeachersModule();
-    return noStageInRoundTable || this.services.run.isOut;
+    const isGuestOff = useMulTeachersModule().noStageInRoundTable && !useRoomModule().isHost;
+    return isGuestOff || this.services.run.isOut;
   }
 
   private async run(): Promise<void> {
