@@ -57,6 +57,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   readonly guest: LiveStageGuest;
   readonly students: LiveStageStudents;
   private readonly turns = new Turns();
+  private newestList: Promise<void> | undefined;
   /** Whether this teacher has been brought on stage, and neither left it himself nor was taken off by the host. */
   private belongsOnStage = false;
 
@@ -78,11 +79,19 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
     );
   }
 
-  /** An order that arrives while the list is on its way has it loaded once more. */
-  async refresh(): Promise<void> {
+  /**
+   * An order that arrives while the list is on its way has it loaded once more. Whoever has no answer by then waits for
+   * that one.
+   */
+  refresh(): Promise<void> {
     const load = (isLatest: () => boolean) =>
-      untilAnswered(() => this.services.room.refreshOnlineUsers(), isLatest);
-    await this.turns.take('list', load).catch(publicClassIpc.logFailure);
+      untilAnswered(() => this.services.room.refreshOnlineUsers(), isLatest).then(() => true);
+    const own: Promise<void> = this.turns
+      .take('list', load)
+      .catch(publicClassIpc.logFailure)
+      .then((isLoaded) => (isLoaded || this.newestList === own ? undefined : this.newestList));
+    this.newestList = own;
+    return own;
   }
 
   async join(): Promise<void> {

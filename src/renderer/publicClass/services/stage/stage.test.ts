@@ -479,3 +479,23 @@ test.each<[string, () => Promise<unknown>, number, boolean]>([
     expect(warning).toHaveBeenCalledTimes(isDone ? 0 : 1);
   },
 );
+
+test('who asks for the list, and whose request is lost, waits for the one that came after it', async () => {
+  let requests = 0;
+  await open(HOST, {
+    [`${LIVE}online_teacher_list`]: async () => {
+      requests += 1;
+      // The first is the entry's.
+      if (requests === 2) throw SILENCE;
+      if (requests === 3) await new Promise((done) => setTimeout(done, 1000));
+      return [member(HOST), member(GUEST)];
+    },
+  });
+  const seen: string[][] = [];
+  const lost = stage.refresh().then(() => seen.push([...useMulTeachersModule().getOnStageUserIds]));
+  onStage.push(GUEST);
+  void stage.refresh();
+  await later(5);
+  await lost;
+  expect(seen).toEqual([[HOST, GUEST]]);
+});
