@@ -2,7 +2,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
-import { again, leaveTrace, untilAnswered } from '@foundation/http';
+import { again, insist, leaveTrace, untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -168,10 +168,11 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   /** The server heeds only the client that it knows as this teacher's: no other one pauses the live. */
   private claimRoom(): Promise<unknown> {
-    return untilAnswered(
-      () => this.room.setCurrentTeacher(),
-      () => !this.run.isOut,
-    );
+    const isWanted = () => !this.run.isOut;
+    const claim = async () => {
+      if (isWanted()) await this.room.setCurrentTeacher();
+    };
+    return insist(() => untilAnswered(claim, isWanted));
   }
 
   private async loadRoom(): Promise<RoomInfo> {
