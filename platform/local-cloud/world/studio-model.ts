@@ -5,7 +5,7 @@ import type { Flag } from '@common/records';
 /** The state of a public class while teachers prepare and run it. */
 
 export interface Presence {
-  /** The client of this teacher that counts now. */
+  /** The client of this teacher that counts now; "" until it has said so. */
   request_union_id: string;
   entered: boolean;
   /** Switched before coming on stage. */

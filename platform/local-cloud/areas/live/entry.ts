@@ -48,8 +48,10 @@ export function entryRoutes(
     '_live_client_sever/_live_client/set_current_teacher': (request) => {
       const { live, studio, me } = studios.caller(request);
       const client = request.text('request_union_id');
-      // One that broke off a moment ago may still count as present, and be on air.
-      if (studio.presences[me] && studio.clients[me] !== client) endPart(live, studio, me);
+      // One that broke off a moment ago may still count as present, and be on air. A claim that comes late finds what
+      // its own client has begun since.
+      const claimedBy = studio.presences[me]?.request_union_id;
+      if (claimedBy && claimedBy !== client) endPart(live, studio, me);
       const presence = { request_union_id: client, entered: false };
       studio.presences[me] = presence;
       studio.clients[me] = client;
@@ -61,7 +63,7 @@ export function entryRoutes(
 
     '_live_client_sever/_live_client/v2/enter_room': (request) => {
       const { live, studio, me, person } = studios.caller(request);
-      (studio.presences[me] ??= { request_union_id: studio.clients[me] ?? '', entered: true }).entered = true;
+      (studio.presences[me] ??= { request_union_id: '', entered: true }).entered = true;
       world.data.unseen.lives = world.data.unseen.lives.filter((unionid) => unionid !== person.unionid);
       studios.sync(live, 'updateOnlineList');
       return {};

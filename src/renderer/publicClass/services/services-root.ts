@@ -80,6 +80,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private firstInfo: Promise<RoomInfo> | undefined;
   private infoAnsweredAt = 0;
   private renewal: Promise<string> | undefined;
+  /** Before that the server takes this client's word about an end for that of a former one. */
+  claimed: Promise<unknown> = Promise.resolve();
 
   constructor(
     av: AvPlatform,
@@ -161,7 +163,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
     this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
     this.quorvoTrtc.enterRoom(options);
-    this.claimRoom().catch(publicClassIpc.logFailure);
+    this.claimed = this.claimRoom().catch(publicClassIpc.logFailure);
     publicClassIpc.changePublicClassCloseFlag(1);
     await this.quorvoTim.initTim(options);
   }

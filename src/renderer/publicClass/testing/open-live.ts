@@ -140,6 +140,7 @@ export function openLive(options: LiveOptions = {}) {
       showCamera: async () => {},
       beginLive() {},
     }),
+    claimed: Promise.resolve(),
     run: Object.assign(new TinyEventEmitter<RunEvents>(), { isOut: false }),
     notices: { isConfirmed: async () => true, dismissConfirm() {} },
     heat: { count() {} },

@@ -34,6 +34,7 @@ import { runText } from './texts';
 
 interface Neighbours {
   room: RoomService;
+  readonly claimed: Promise<unknown>;
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on' | 'once'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;

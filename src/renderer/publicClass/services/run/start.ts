@@ -22,6 +22,7 @@ type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
 
 interface Neighbours {
   room: RoomService;
+  readonly claimed: Promise<unknown>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly layouts: Pick<LayoutService, 'begin'>;
   readonly stage: Pick<StageService, 'quit' | 'refresh'>;
@@ -121,6 +122,8 @@ export class LiveStart {
     const { count } = this;
     const isWanted = () => count === this.count && !this.isOut();
     this.isGivenUp = true;
-    untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(publicClassIpc.logFailure);
+    this.services.claimed
+      .then(() => isWanted() && untilAnswered(() => liveCommands.stopStreamMixin(), isWanted))
+      .catch(publicClassIpc.logFailure);
   }
 }

@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Chance } from '@foundation/testing/seeded';
+import type { Teacher } from './people';
+import { LIVES, loadLivePages, WholeLive } from './whole-live';
+
+let live: WholeLive;
+let host: Teacher;
+let laptop: Teacher;
+beforeEach(async () => {
+  live = await WholeLive.open(await loadLivePages(), LIVES.presenter, new Chance(1));
+  [host, laptop] = live.teachers as [Teacher, Teacher];
+});
+afterEach(() => live.close());
+
+/** At first the server refuses to know this teacher's computer. */
+function refuseOnce({ name: refused }: Teacher): void {
+  let refusals = 1;
+  live.faultOf = (name, path) => {
+    if (path.endsWith('start_live')) return { kind: 'late request', ms: 2000 };
+    const isClaim = name === refused && path.endsWith('set_current_teacher');
+    return isClaim && refusals-- > 0 ? { kind: 'refusal' } : undefined;
+  };
+}
+
+test('a start that the former computer has still sent ends', async () => {
+  refuseOnce(laptop);
+  host.enter();
+  await live.time.pass(5000);
+  host.page!.tools()!.live.press();
+  await live.time.pass(300);
+  laptop.enter();
+  await live.time.pass(30_000);
+  const { push } = live.record.studio;
+  expect([laptop.page!.stores.live.inClass, push.state]).toEqual([false, 0]);
+});
+
+test('a live that has begun meanwhile goes on', async () => {
+  refuseOnce(host);
+  host.enter();
+  while (!host.page!.tools()) await live.time.pass(100);
+  host.page!.tools()!.live.press();
+  await live.time.pass(30_000);
+  expect([host.page?.stores.live.inClass, live.record.studio.push.state]).toEqual([true, 1]);
+});
