@@ -85,6 +85,7 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
     expect(kinds).toContain('startLive');
   });
   expect(kinds).not.toContain('pauseStreaming');
+  expect((await room()).main_user_id).toBe('u_t2');
   for (const user of [guest, host]) await get(user, '_alive/client/change_lecturer');
   expect((await room()).main_user_id).toBe('u_t2');
 

@@ -86,6 +86,8 @@ export function createPush(services: CloudServices, studios: Studios, connection
       // A take-over is no end of the push: send no "pauseStreaming".
       endPush(live, studio, world.now());
       studio.push = { state: 1, user_id: me, since: world.now() };
+      // The client that has started it may be gone, and never tell.
+      studio.main_user_id = me;
       studio.rushed_by = '';
       live.state = 1;
       studios.sync(live, 'startLive', { from_user_id: me });
