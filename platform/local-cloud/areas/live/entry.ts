@@ -63,7 +63,9 @@ export function entryRoutes(
 
     '_live_client_sever/_live_client/v2/enter_room': (request) => {
       const { live, studio, me, person } = studios.caller(request);
-      (studio.presences[me] ??= { request_union_id: '', entered: true }).entered = true;
+      // After a break this may be all that the server hears of the client, and the next one has to end its part.
+      studio.presences[me] ??= { request_union_id: request.text('request_union_id'), entered: true };
+      studio.presences[me].entered = true;
       world.data.unseen.lives = world.data.unseen.lives.filter((unionid) => unionid !== person.unionid);
       studios.sync(live, 'updateOnlineList');
       return {};

@@ -42,3 +42,20 @@ test('a live that has begun meanwhile goes on', async () => {
   await live.time.pass(30_000);
   expect([host.page?.stores.live.inClass, live.record.studio.push.state]).toEqual([true, 1]);
 });
+
+test('a live that began after a break ends once its teacher goes on with another computer', async () => {
+  host.enter();
+  await live.time.pass(5000);
+  host.breakOff(12_000);
+  await live.time.pass(20_000);
+  host.page!.tools()!.live.press();
+  await live.time.pass(10_000);
+  expect(live.record.studio.push.state).toBe(1);
+  // The laptop isn't told that the teacher is here already.
+  live.faultOf = (_name, path) =>
+    path.endsWith('get_teacher_online_status') ? { kind: 'refusal' } : undefined;
+  laptop.enter();
+  await live.time.pass(30_000);
+  const { push } = live.record.studio;
+  expect([laptop.page!.stores.live.inClass, push.state]).toEqual([false, 0]);
+});

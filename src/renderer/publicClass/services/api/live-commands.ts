@@ -41,7 +41,7 @@ function templateFields(template: MixTemplate) {
 /** Room, stage and the stream that viewers see. */
 export const liveCommands = {
   getRoundTableData: () => postToLive<RoomInfo>('v2/room_info', me()).then(readRoom),
-  enterRoom: () => postToLive('v2/enter_room', me()),
+  enterRoom: () => postToLive('v2/enter_room', { ...me(), ...thisClient() }),
   leaveRoom: () => postToLive('v2/leave_room', { ...me(), ...thisClient() }),
   /** `source`: kinds of clients in which this teacher is present. */
   getTeacherOnlineStatus: () =>
