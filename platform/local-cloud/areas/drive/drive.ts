@@ -1,6 +1,6 @@
 import type { AreaFactory, CloudRequest } from '../../contract';
 import { transcoderOf } from '../../transcoding/transcoder';
-import type { Material } from '../../world/model';
+import type { Lesson, Material } from '../../world/model';
 import { ownLesson, rolesOf } from '../support/lesson-records';
 import { contains, pageOf } from '../support/paging';
 import { badFields, noRight, notThere } from '../support/refusals';
@@ -49,8 +49,15 @@ export const drive: AreaFactory = (services) => {
     };
   }
 
+  /** Its documents are the teaching side's: students see on the board what is shown to them. */
+  function taughtLesson(request: CloudRequest): Lesson {
+    const { lesson, roles } = ownLesson(world, request);
+    if (roles.every((role) => role === 1)) throw noRight();
+    return lesson;
+  }
+
   function listLesson(request: CloudRequest) {
-    const { lesson } = ownLesson(world, request);
+    const lesson = taughtLesson(request);
     const found = Object.values(world.data.materials)
       .filter(({ lesson_id }) => lesson_id === lesson.id)
       .sort(newestFirst);
@@ -87,12 +94,8 @@ export const drive: AreaFactory = (services) => {
   }
 
   /** Files for the drive name a class that does not exist. */
-  function taughtLesson(request: CloudRequest): string {
-    if (!find(world.data.lessons, request.text('lesson_id'))) return '';
-    const { lesson, roles } = ownLesson(world, request);
-    if (roles.every((role) => role === 1)) throw noRight();
-    return lesson.id;
-  }
+  const lessonOfUpload = (request: CloudRequest): string =>
+    find(world.data.lessons, request.text('lesson_id')) ? taughtLesson(request).id : '';
 
   /** Each document takes its turn at the conversion, so students have none. */
   function register(fields: Parameters<typeof newMaterial>[1]): object {
@@ -123,7 +126,7 @@ export const drive: AreaFactory = (services) => {
           name: request.text('file_name'),
           url: request.text('file_url'),
           size_bytes: request.number('file_size'),
-          lesson_id: taughtLesson(request),
+          lesson_id: lessonOfUpload(request),
         }),
       'user/qv.big_class.user.del_courseware': remove,
       'courseware/qv.big_class.class.del_courseware': remove,

@@ -116,6 +116,26 @@ test('outsiders and forged tokens stay out', async () => {
   expect((await ask(platform.guest, 'base/qv.big_class.initialize', { token: 'forged' })).code).toBe(401);
 });
 
+test('who is only a student enters from half an hour before the class on, and reads no list of its documents', async () => {
+  const lesson = platform.cloud.services.world.data.lessons['1003']!;
+  const codesOf = async (user: TestUser | undefined, query = {}) => {
+    const paths = ['base/qv.big_class.initialize', 'course/qv.big_class.lesson.flush'];
+    const lists = ['courseware/qv.big_class.class.list_ware', 'user/qv.big_class.user.courseware_list'];
+    const answers = [...paths, ...lists].map((path) => user!.ask(path, { lesson_id: lesson.id }, query));
+    return (await Promise.all(answers)).map(({ code }) => code);
+  };
+  const early = await student!.ask('base/qv.big_class.initialize', { lesson_id: lesson.id });
+  expect([early.msg, early.data]).toEqual(['开课前30分钟内可进入教室', {}]);
+  expect(await codesOf(student)).toEqual([403, 403, 403, 403]);
+  // Here he teaches, too.
+  expect(await codesOf(teacher, { role: '1' })).toEqual([0, 0, 0, 0]);
+
+  lesson.start_at = Date.now() + 30 * 60_000;
+  expect(await codesOf(student)).toEqual([0, 0, 403, 403]);
+  Object.assign(lesson, { state: 2, start_at: Date.now() + 60 * 60_000 });
+  expect(await codesOf(student)).toEqual([0, 0, 403, 403]);
+});
+
 /** As if they had entered. */
 async function bringIn(...ids: string[]): Promise<void> {
   await users();

@@ -527,6 +527,16 @@ test('a student who answers a race again and again counts once in it', () => {
   expect(counts).toEqual([2, 2]);
 });
 
+test.each([
+  ['refused', 403, '开课前30分钟内可进入教室'],
+  ['without an answer', FailureCodes.NO_ANSWER, ''],
+])('who is %s in place of the classroom reads why', (_how, code, reason) => {
+  const { services, enter } = enterClass(1);
+  const { isInitSuccessful, refusal } = enter(useRoomLife);
+  services.emit('initOptionsError', new HttpFailure({ url: '', msg: '开课前30分钟内可进入教室', code }));
+  expect([isInitSuccessful.value, refusal.value]).toEqual([false, reason]);
+});
+
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {
   const { services, enter } = enterClass(0);
   const root = useRootStore();

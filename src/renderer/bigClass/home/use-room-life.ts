@@ -1,6 +1,7 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue';
 import { useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
+import { HttpFailure, isUnanswered } from '@foundation/http';
 import { bigClassKpiReport } from '@foundation/reports';
 import { dismissConfirm } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -18,6 +19,8 @@ export function useRoomLife() {
   /** The classroom is shown. */
   const layoutState = ref(false);
   const isInitSuccessful = ref(true);
+  /** Why the server lets this user not in; empty when it could not be asked. */
+  const refusal = ref('');
   /** Replay of a lesson that was over when this page was opened. */
   const lookBackUrl = ref('');
   /** Settles once the class's messages come and go, or are known not to. */
@@ -25,6 +28,7 @@ export function useRoomLife() {
 
   function fail(step: string, error: unknown, kpi_key: 'init' | 'imInit'): void {
     bigClassKpiReport({ api_msg: step, report_content: describe(error) }, { kpi_key });
+    if (error instanceof HttpFailure && !isUnanswered(error)) refusal.value = error.msg;
     isInitSuccessful.value = false;
   }
 
@@ -69,7 +73,7 @@ export function useRoomLife() {
   bigClassKpiReport({ api_msg: 'initOptions' }, { kpi_key: 'init' });
   const optionsReady = services.initOptions();
 
-  return { layoutState, isInitSuccessful, lookBackUrl, entered, optionsReady };
+  return { layoutState, isInitSuccessful, refusal, lookBackUrl, entered, optionsReady };
 }
 
 const describe = (error: unknown): string =>
