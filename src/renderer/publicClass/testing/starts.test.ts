@@ -10,8 +10,9 @@ let host: Teacher;
 let other: Teacher;
 
 /** The host is in the room with a colleague, and a document is open. Each question is answered by yes. */
-async function open(liveId: string): Promise<void> {
+async function open(liveId: string, faultOf: WholeLive['faultOf'] = () => undefined): Promise<void> {
   live = await WholeLive.open(await loadLivePages(), liveId, new Chance(1));
+  live.faultOf = faultOf;
   Object.assign(live.mood, { isHit: () => true, between: (least: number) => least });
   [host, , other] = live.teachers as [Teacher, Teacher, Teacher];
   for (const teacher of [host, other]) teacher.enter();
@@ -68,4 +69,29 @@ test('what the former presenter has shown ends with a take-over, although a requ
   start(other);
   await live.time.pass(SETTLED_MS);
   expect(shown()).toBe('camera');
+});
+
+test('a host who gets no place at his entry comes on stage later, at the latest with his start', async () => {
+  let refusals = 2;
+  const isTaken = (name: string, path: string) => name === 'host' && path.endsWith('v2/join_live');
+  await open(LIVES.table, (...request) =>
+    isTaken(...request) && refusals-- > 0 ? { kind: 'refusal' } : undefined,
+  );
+  const isSeen = () => host.userId in live.record.studio.stage;
+  expect(isSeen()).toBe(false);
+  await live.time.pass(SETTLED_MS);
+  expect(isSeen()).toBe(true);
+  expect(live.journal.filter((line) => line.includes('Not now'))).toHaveLength(1);
+  await live.close();
+
+  refusals = Infinity;
+  await open(LIVES.table, (...request) =>
+    isTaken(...request) && refusals > 0 ? { kind: 'refusal' } : undefined,
+  );
+  await other.page!.services.stage.join();
+  await live.time.pass(SETTLED_MS);
+  refusals = 0;
+  start(host);
+  await live.time.pass(5000);
+  expect([isSeen(), live.record.studio.push.state]).toEqual([true, 1]);
 });

@@ -50,11 +50,12 @@ export class LiveStart {
     const api_msg = isRoundTable ? 'roundTable' : 'default';
     quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
     try {
+      await this.step('join_live', 'user', room.userJoinLive(iscameraOn, micOn));
       if (isRoundTable) {
         // The layout follows the list: what a guest shows stays in the picture.
         await stage.refresh();
         await nextTick();
-      } else await this.step('join_live', 'user', room.userJoinLive(iscameraOn, micOn));
+      }
       await layouts.begin();
       this.checkIsHere();
       await this.step('start_live', 'startStreamMixin', this.askServer());

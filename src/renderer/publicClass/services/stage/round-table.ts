@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { InStep } from '@foundation/http';
 import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import {
@@ -98,7 +99,17 @@ function bringPresenter(stage: Stage): void {
       : usePublicClassStore().inClass && !teachers.othersOnStage;
   const isMissing = () =>
     belongsThere() && teachers.getOnlineUsers.some((user) => isMe(user) && !isOnStage(user));
+  let isTold = false;
+  const place = new InStep(async () => {
+    if (!isMissing()) return;
+    await stage.join().catch((error) => {
+      if (!isTold) stage.emit('failed', 'join', error);
+      isTold = true;
+      throw error;
+    });
+  });
   watch(isMissing, (isNow) => {
-    if (isNow) stage.join().catch((error) => stage.emit('failed', 'join', error));
+    isTold = false;
+    if (isNow) void place.update();
   });
 }
