@@ -14,6 +14,8 @@ import { teaches } from '../world/teaches';
 import { newToken } from '../world/world';
 
 const PREFIX = '/local/storage/';
+/** Named by time and file name, which others can guess. Its pages show the pictures that are made of it. */
+const LIVE_DOCUMENT = /^[^/]+\/public_class\/[^/]+\/file\/\d+\/.*\.(pdf|docx?|pptx?)$/i;
 const CREDENTIALS_LIFETIME = 30 * MINUTE;
 const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
@@ -157,7 +159,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
               refuse(response, STORAGE_FULL, 'InsufficientStorage', 'The server has no room for this file');
             } else throw error;
           }
-        } else if (existsSync(objects.path(key))) {
+        } else if (!LIVE_DOCUMENT.test(key) && existsSync(objects.path(key))) {
           await sendFile(request, response, objects.path(key), mediaType(key));
         } else {
           refuse(response, 404, 'NoSuchKey', 'There is no such object');

@@ -80,12 +80,23 @@ test('storage refuses bad credentials, folders of others, and keys that lead els
   expect((await put('a/b.txt', 'x', token)).status).toBe(403);
 });
 
+test.each([
+  ['public_class/app_demo/file/1767225600000/测验.PDF', 404],
+  ['public_class/app_demo/file/1767225600000/photo.png', 200],
+  // Sent to viewers, under a name that nobody guesses.
+  ['public_class/app_demo/file/bGl2ZS11X3QxLTJmNWM4YTkx.pdf', 200],
+  ['big_class/un_t1/file/1767225600000/测验.pdf', 200],
+])('the address of a live’s document is no way to its original: %s', async (key, status) => {
+  const { Location } = await (await put(key, 'x', await storageToken())).json();
+  expect((await fetch(Location)).status).toBe(status);
+});
+
 test('an uploaded deck is listed at once, then gets its pages and a note about what they lack', async () => {
   const files = await unpack(new Uint8Array(await readFile(samplePath('slides.pptx'))));
   const slide = strFromU8(files['ppt/slides/slide1.xml']!);
   files['ppt/slides/slide1.xml'] = strToU8(slide.replace('</p:nvPr>', '<a:videoFile/></p:nvPr>'));
   const deck = new Uint8Array(zipSync(files));
-  const { Location } = await (await put('big_class/slides.pptx', deck, await storageToken())).json();
+  const { Location } = await (await put('public_class/app_demo/file/1/slides.pptx', deck, await storageToken())).json();
   await teacher.get('user/qv.big_class.user.upload_courseware', {
     type: 5,
     data: {
