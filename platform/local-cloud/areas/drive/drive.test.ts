@@ -96,7 +96,9 @@ test('an uploaded deck is listed at once, then gets its pages and a note about w
   const slide = strFromU8(files['ppt/slides/slide1.xml']!);
   files['ppt/slides/slide1.xml'] = strToU8(slide.replace('</p:nvPr>', '<a:videoFile/></p:nvPr>'));
   const deck = new Uint8Array(zipSync(files));
-  const { Location } = await (await put('public_class/app_demo/file/1/slides.pptx', deck, await storageToken())).json();
+  const { Location } = await (
+    await put('public_class/app_demo/file/1/slides.pptx', deck, await storageToken())
+  ).json();
   await teacher.get('user/qv.big_class.user.upload_courseware', {
     type: 5,
     data: {

@@ -14,17 +14,24 @@ const readable = (name: string) =>
     .replace(/[\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu, '')
     .toLowerCase();
 
+const TITLES =
+  /(?:[\p{P}\p{S}]*(?:老师|教师|讲师|教授|导师|助教|班主任|teacher|tutor|assistant))+[\p{P}\p{S}]*$/u;
+
+/** Of a readable name. A title alone is a name, too. */
+const withoutTitle = (name: string) => name.replace(TITLES, '') || name;
+
 /** New names of a class's members. */
 export function nameRoutes({ world }: CloudServices, access: Access): Routes {
   /** In the class, and of the login. */
-  const isNameOf = (nickname: string, { user_name, unionid }: Member) =>
-    [user_name, world.data.people[unionid]?.nickname ?? ''].map(readable).includes(readable(nickname));
+  const namesOf = ({ user_name, unionid }: Member) =>
+    [user_name, world.data.people[unionid]?.nickname ?? ''].map(readable);
 
   /** Nobody passes for a teacher or an assistant, unless he bears the same name himself. */
   function checkIsOwn({ room, me }: Caller, nickname: string): void {
-    if (isNameOf(nickname, me)) return;
+    const name = readable(nickname);
+    if (namesOf(me).includes(name)) return;
     const staff = Object.values(room.members).filter((member) => roleOf(member) !== 1);
-    if (staff.some((member) => isNameOf(nickname, member)))
+    if (staff.flatMap(namesOf).map(withoutTitle).includes(withoutTitle(name)))
       throw refusal('不能使用老师或助教的名字', 'This is the name of a teacher or an assistant');
   }
 

@@ -99,15 +99,26 @@ test('a student takes no name of the teaching side, however it is written, but k
   };
   await rename(teacher, 'Ms Lin', TEACHER);
   const taken = [7, true];
-  for (const name of ['MS LIN', '林晓雯', ' 林 晓雯', '林\u200b晓\u202e雯', '林晓雯\u3164', '陈佳'])
+  for (const name of [
+    'MS LIN',
+    '林晓雯',
+    ' 林 晓雯',
+    '林\u200b晓\u202e雯',
+    '林晓雯\u3164',
+    '陈佳',
+    '林晓雯老师',
+    '陈佳（助教）老师',
+  ])
     expect(await rename(student, name)).toEqual(taken);
   expect(await rename(student, '\u200b')).toEqual([7, false]);
-  for (const name of ['林晓', '😀'.repeat(32)]) expect(await rename(student, name)).toEqual([0, false]);
+  for (const name of ['林晓', '老师', '小林老师', '😀'.repeat(32)])
+    expect(await rename(student, name)).toEqual([0, false]);
 
   expect(await rename(teacher, '陈佳')).toEqual([0, false]);
   expect(await rename(student, '陈佳')).toEqual([0, false]);
   platform.cloud.services.world.data.people.un_s1!.nickname = '林晓雯';
   expect(await rename(student, '林晓雯')).toEqual([0, false]);
+  expect(await rename(student, '林晓雯老师')).toEqual(taken);
 });
 
 test('outsiders and forged tokens stay out', async () => {
