@@ -10,7 +10,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, isAssistantMember } from '@classroom/store/members';
-import { carryOut, failureText, insist } from '@foundation/http';
+import { carryOut, failureText, untilAccepted } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { tellRoom } from '../services/messages/tell-room';
@@ -93,7 +93,7 @@ export function usePodiumPlaces(services: PodiumServices) {
   /** When no answer comes and the server's list has not changed, it may still do so: it is told once more. */
   function change(send: () => Promise<unknown>, userId: string, flag: Flag): Promise<unknown> {
     const findOut = async () => {
-      const { platform_user_ids: podiumIds } = await insist(() => courseManage.getUserList());
+      const { platform_user_ids: podiumIds } = await untilAccepted(() => courseManage.getUserList());
       if (podiumIds.includes(userId) !== Boolean(flag)) await send();
       return true;
     };

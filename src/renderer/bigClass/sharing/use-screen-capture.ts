@@ -10,7 +10,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText, insist, leaveTrace } from '@foundation/http';
+import { failureText, leaveTrace, untilAccepted } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -83,7 +83,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
     if (holder === self.getSelfUserId) await own.recordSingleEnd();
   }
-  if (self.selfIsStaff) insist(forgetOldShare).catch(ipc.logFailure);
+  if (self.selfIsStaff) untilAccepted(forgetOldShare).catch(ipc.logFailure);
 
   let isStarting = false;
 

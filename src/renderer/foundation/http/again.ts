@@ -60,3 +60,8 @@ export const GROWING_PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
 export function insist<Answer>(task: () => Promise<Answer>): Promise<Answer> {
   return again(task, { pauses: GROWING_PAUSES_MS });
 }
+
+/** For what somebody waits for and the server may refuse at first: waits for an answer, and insists after a refusal. */
+export function untilAccepted<Answer>(ask: () => Promise<Answer>, isWanted?: () => boolean): Promise<Answer> {
+  return again(() => untilAnswered(ask, isWanted), { pauses: GROWING_PAUSES_MS, isWanted });
+}

@@ -1,4 +1,4 @@
-export { again, every, insist, patiently, untilAnswered } from './again';
+export { again, every, insist, patiently, untilAccepted, untilAnswered } from './again';
 export * from './clients';
 export * from './http-client';
 export { FailureCodes, failureText, HttpFailure, isUnanswered, leaveTrace } from './http-failure';

@@ -1,4 +1,4 @@
-import { insist, untilAnswered } from '@foundation/http';
+import { untilAccepted } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
@@ -55,7 +55,7 @@ export async function loadShopSwitches(): Promise<void> {
   /** Effects that run by then stay. */
   async function askAgain(): Promise<void> {
     const isWanted = () => !run.isOut;
-    apply(await insist(() => untilAnswered(ask, isWanted)));
+    apply(await untilAccepted(ask, isWanted));
     if (beauty.abvbUserConfig) await effects.followAccount();
   }
 

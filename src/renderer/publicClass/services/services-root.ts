@@ -2,7 +2,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
-import { again, insist, leaveTrace, untilAnswered } from '@foundation/http';
+import { again, leaveTrace, untilAccepted, untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -174,7 +174,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     const claim = async () => {
       if (isWanted()) await this.room.setCurrentTeacher();
     };
-    return insist(() => untilAnswered(claim, isWanted));
+    return untilAccepted(claim, isWanted);
   }
 
   private async loadRoom(): Promise<RoomInfo> {

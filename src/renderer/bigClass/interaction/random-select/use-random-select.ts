@@ -8,7 +8,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { carryOut, failureText, insist } from '@foundation/http';
+import { carryOut, failureText, untilAccepted } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { randomPick } from '@foundation/utilities/lists';
@@ -118,7 +118,7 @@ export function useRandomSelect() {
       await carryOut<unknown>(
         () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token),
         async () => {
-          const { list } = await insist(() => ToolService.getToolState());
+          const { list } = await untilAccepted(() => ToolService.getToolState());
           return list.every((tool) => tool.tools_type !== Tools.RANDOM_SELECT) || undefined;
         },
       );

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { insist, untilAnswered } from '@foundation/http';
+import { untilAccepted } from '@foundation/http';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
 import { useClassroom } from '../../page';
 import type { CustomMessage } from '../../services/messages/records';
@@ -69,7 +69,7 @@ export function useRewards() {
       difference,
       changeId: changeIdOf(message),
     } as const;
-    await insist(() => untilAnswered(() => user.userReward(change)));
+    await untilAccepted(() => user.userReward(change));
   }
 
   const stops = [

@@ -11,7 +11,14 @@ import {
 } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, failureText, insist, isUnanswered, leaveTrace, untilAnswered } from '@foundation/http';
+import {
+  carryOut,
+  failureText,
+  isUnanswered,
+  leaveTrace,
+  untilAccepted,
+  untilAnswered,
+} from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
@@ -206,7 +213,7 @@ export class ClassController extends ClassData<ClassEvents> {
     } catch (failure) {
       // Also after a refusal: an earlier request may have been carried out, and its answer lost.
       if (this.change.value !== 'unanswered') throw failure;
-      const { self } = await insist(() => this.services.user.reloadEntryInfo());
+      const { self } = await untilAccepted(() => this.services.user.reloadEntryInfo());
       if (self.lesson_state !== state) throw failure;
       return self;
     }
@@ -276,7 +283,7 @@ export class ClassController extends ClassData<ClassEvents> {
 
   /** Somebody may have prolonged the class, or several at the same moment. */
   async readEnd(): Promise<string> {
-    const { self } = await insist(() => this.services.user.reloadEntryInfo());
+    const { self } = await untilAccepted(() => this.services.user.reloadEntryInfo());
     return self.stop_time;
   }
 
@@ -287,7 +294,7 @@ export class ClassController extends ClassData<ClassEvents> {
 
   private async findLaterEnd(before: string): Promise<true | undefined> {
     for (let looks = 1; ; looks += 1) {
-      if (await insist(() => this.hasLaterEnd(before))) return true;
+      if (await untilAccepted(() => this.hasLaterEnd(before))) return true;
       if (looks === LATE.looks) return undefined;
       await wait(LATE.pauseMs);
     }

@@ -6,7 +6,7 @@ import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } f
 import type { LessonDataService } from '@classroom/lesson';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
-import { insist, untilAnswered } from '@foundation/http';
+import { untilAccepted, untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { Turns } from '@foundation/utilities/turns';
@@ -170,7 +170,7 @@ export class ClassData<
       refusal = failure;
     }
     // A colleague has ordered at the same time, or an earlier try was carried out and its answer lost.
-    const { self } = await insist(() => this.services.user.reloadEntryInfo());
+    const { self } = await untilAccepted(() => this.services.user.reloadEntryInfo());
     const holds = Boolean(self.is_hidden_video);
     if (refusal && holds !== isHidden) throw refusal;
     return holds;

@@ -7,7 +7,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, goesFirst } from '@classroom/store/members';
-import { insist } from '@foundation/http';
+import { untilAccepted } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
 import { turnsOf } from '../../orders/podium-services';
@@ -135,7 +135,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
   }
 
   function lookForOther(follows: (stored: Partial<StoredSharing>) => void): void {
-    const asking = insist(() => ToolService.getMultiScreenShareDetail()).then((stored) => {
+    const asking = untilAccepted(() => ToolService.getMultiScreenShareDetail()).then((stored) => {
       const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
       if (isOther && !leads()) follows(stored);
     });

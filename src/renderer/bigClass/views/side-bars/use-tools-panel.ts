@@ -14,7 +14,7 @@ import {
   useScreenShareModule,
   useToolsModule,
 } from '@classroom/store';
-import { carryOut, failureText, insist } from '@foundation/http';
+import { carryOut, failureText, untilAccepted } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
@@ -45,7 +45,7 @@ export function useToolsPanel() {
     return carryOut(
       () => ToolService.addTool(kind, seconds, token),
       async () => {
-        const { list } = await insist(() => ToolService.getToolState());
+        const { list } = await untilAccepted(() => ToolService.getToolState());
         return list.find((tool) => tool.tools_type === kind && tool.operate_user_id === ownId());
       },
     );

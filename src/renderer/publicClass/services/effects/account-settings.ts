@@ -1,5 +1,5 @@
 import { parsedJson } from '@common/parsed-json';
-import { insist, untilAnswered } from '@foundation/http';
+import { untilAccepted, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
@@ -64,7 +64,7 @@ export class AccountSettings {
 
   /** Resolves once the server's settings are here, and those that were changed meanwhile are there. */
   async catchUp(): Promise<void> {
-    await insist(() => untilAnswered(() => this.read()));
+    await untilAccepted(() => this.read());
     this.isAwaited = false;
     if (this.changed.has(BEAUTY)) this.keepBeauty(LocalStore.getSingleData('isUseBeauty') === true);
     if (!this.changed.has(BACKGROUND)) return;

@@ -1,5 +1,5 @@
 import { LessonStates } from '@foundation/constants';
-import { InStep, insist, untilAnswered } from '@foundation/http';
+import { InStep, untilAccepted } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
@@ -75,7 +75,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
     const tell = async () => {
       if (isPresenting()) await shopCommands.changeLecture();
     };
-    await insist(() => untilAnswered(tell)).catch(publicClassIpc.logFailure);
+    await untilAccepted(tell).catch(publicClassIpc.logFailure);
     this.isRecorded = true;
     if (this.hasMissed) void this.record.update();
   }
