@@ -174,6 +174,11 @@ export interface AvEngine {
   stopRemoteView(userId: string, streamType?: VideoStreamType): void;
   /** The user's sound, or the screen that a view shows, as it arrives: for recordings. */
   getRemoteTrack(userId: string, kind: 'audio' | 'sub'): MediaStreamTrack | undefined;
+  /**
+   * Grows as long as the user's line stands, also while he sends neither sound nor pictures. Undefined without a
+   * connection to him, or where all connections are the cloud's.
+   */
+  getReceivedPackets(userId: string): Promise<number | undefined>;
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void;
   setLocalRenderParams(params: RenderParams): void;
   setRemoteRenderParams(userId: string, streamType: VideoStreamType, params: RenderParams): void;

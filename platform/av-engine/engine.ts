@@ -86,6 +86,10 @@ export class LocalAvEngine implements contract.AvEngine {
     return this.modules.room.track(userId, kind);
   }
 
+  async getReceivedPackets(userId: string): Promise<number | undefined> {
+    return this.modules.room.receivedPackets?.(userId);
+  }
+
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void {
     this.modules.views.setStreamType(userId, streamType);
   }

@@ -90,6 +90,8 @@ export interface MediaRoom {
   subscribePicture(userId: string, kind: 'video' | 'sub', change: Partial<PictureSubscription>): void;
   /** Published and subscribed tracks, once they can be shown or played. */
   track(userId: string, kind: MediaKind): MediaStreamTrack | undefined;
+  /** See `AvEngine.getReceivedPackets`. */
+  receivedPackets?(userId: string): Promise<number | undefined>;
   /** Of everybody else whose sound is published, silent ones too. */
   levels(): UserVolume[];
 

@@ -322,6 +322,23 @@ test('an audience member publishes nothing until it becomes an anchor', async ()
   expect(before).toEqual(['onRemoteUserEnterRoom']);
 });
 
+test('from a member without sound and pictures something still comes, as long as his line stands', async () => {
+  const anna = await room.enter(9, 'lt_anna');
+  const ben = await room.enter(9, 'lu_ben');
+  const received = () => ben.evaluate(() => member.engine.getReceivedPackets('lt_anna'));
+  await ben.evaluate(() => member.next('onFirstAudioFrame', ['lt_anna']));
+  await anna.evaluate(() => {
+    member.engine.stopLocalPreview();
+    member.engine.setAudioCaptureVolume(0);
+  });
+  await ben.evaluate(() => member.next('onUserVideoAvailable', ['lt_anna', 0]));
+  // The last sound is on its way.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const before = await received();
+  expect(before).toBeGreaterThan(0);
+  await expect.poll(received, { timeout: 4000 }).toBeGreaterThan(before!);
+});
+
 test('a role that changes while the entry is on its way counts', async () => {
   const anna = await room.enter(8, 'lt_anna');
   const ben = await room.open(8, 'lu_ben', { scene: 1, role: 21 });

@@ -4,6 +4,7 @@ const TEXTS = {
   elsewhere: ['你已在另一个页面观看这场直播', 'You are watching this live in another tab'],
   watchHere: ['在这里观看', 'Watch here'],
   reconnecting: ['连接中断，正在重新连接…', 'Connection lost, reconnecting…'],
+  teacherLost: ['老师的网络中断，请稍候…', 'The teacher’s connection is interrupted…'],
   beforeStart: ['直播将于 {time} 开始', 'Starts at {time}'],
   soon: ['直播即将开始', 'Starting soon'],
   paused: ['老师暂时离开，请稍候', 'The teacher is away for a moment'],

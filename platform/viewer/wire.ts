@@ -157,6 +157,8 @@ export interface ViewerRequests {
   /** The number of the chosen option of each question; none for a red packet. */
   answer_form: { form_id: string; choices: number[] };
   like: undefined;
+  /** Answered at once. */
+  ping: undefined;
   /** Answers the latest `KeptRecord`s, oldest first. */
   history: undefined;
 }

@@ -101,6 +101,15 @@ export class Link {
     return this.connection.getStats();
   }
 
+  /** Those that keep the connection alive count, too; some browsers count media alone by their streams. */
+  async receivedPackets(): Promise<number> {
+    let packets = 0;
+    (await this.stats()).forEach(({ packetsReceived = 0, responsesReceived = 0 }) => {
+      packets += packetsReceived + responsesReceived;
+    });
+    return packets;
+  }
+
   close(): void {
     this.connection.onicecandidate = null;
     this.connection.onconnectionstatechange = null;

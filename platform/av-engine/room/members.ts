@@ -53,6 +53,10 @@ export class Members {
     return this.peers.get(userId)?.receiver(kind);
   }
 
+  async receivedPackets(userId: string): Promise<number | undefined> {
+    return this.peers.get(userId)?.receivedPackets();
+  }
+
   /** Takes over the hub's list; members who stay through a new entry raise no second entry event. */
   meet({ entry, members }: EnterAnswer): void {
     this.ownEntry = entry;

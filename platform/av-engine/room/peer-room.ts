@@ -87,6 +87,10 @@ export class PeerRoom extends TrackRoom implements MediaRoom {
     return this.members.receiver(userId, kind)?.track;
   }
 
+  receivedPackets(userId: string): Promise<number | undefined> {
+    return this.members.receivedPackets(userId);
+  }
+
   levels(): UserVolume[] {
     const audible = this.members.all().filter(({ record }) => record.audio);
     return audible.map((peer) => ({ userId: peer.userId, volume: volumeFrom(peer.receiver('audio')) }));

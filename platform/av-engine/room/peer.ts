@@ -47,6 +47,11 @@ export class Peer {
     return this.link?.receiver(kind);
   }
 
+  /** Undefined without a link. */
+  async receivedPackets(): Promise<number | undefined> {
+    return this.link?.receivedPackets();
+  }
+
   get connected(): Link | undefined {
     return this.link?.isConnected ? this.link : undefined;
   }

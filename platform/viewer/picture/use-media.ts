@@ -12,6 +12,7 @@ import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { LiveConnection } from '../live-connection';
 import type { ViewerEntry } from '../wire';
 import { useAvRoom } from './use-av-room';
+import { useSilence } from './use-silence';
 
 /** A student's camera is small in the picture. */
 const OWN_CAMERA: VideoEncoderParams = {
@@ -42,6 +43,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
   const platform = createLocalAvPlatform({ address: location.origin });
   const engine = platform.createEngine();
   const { isInRoom, isBroken, isLost } = useAvRoom(engine, live, entry);
+  const isSilent = useSilence(engine, live, isLost);
   const devices = reactive({ camera: true, microphone: true });
   const problem = ref(false);
   /** Where the own picture stands in the live's. */
@@ -130,6 +132,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     engine,
     isBroken,
     isLost,
+    isSilent,
     isOnStage,
     devices,
     problem,

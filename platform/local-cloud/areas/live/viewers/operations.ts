@@ -68,6 +68,7 @@ export function createViewerOperations(
       forms.answer(place, userId, form_id, choices),
     ),
     like: operation((place, userId) => viewers.like(place, userId)),
+    ping: () => undefined,
     history: (session: ViewerSession): KeptRecord[] =>
       watchedPlace(viewers, session.state.aliveId)
         .studio.chat.filter(({ is_show }) => is_show)

@@ -1,0 +1,61 @@
+import { effectScope, nextTick, ref, shallowRef } from 'vue';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AvEngine } from '@platform/av-engine';
+import type { LiveConnection } from '../live-connection';
+import type { StageMember, ViewerState } from '../wire';
+import { useSilence } from './use-silence';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const PRESENTER = { user_id: 'teacher', user_type: 0, role_type: 0, on_stage: 1, camera_on: 1, mic_on: 1 };
+const BOARD = { user_id: 'board', user_type: 1, role_type: 1, on_stage: 1, camera_on: 1, mic_on: 0 };
+
+/** A live whose presenter sends data until `isDead`. */
+function watchLive(devices: Partial<StageMember> = {}) {
+  const stage = [{ ...PRESENTER, ...devices }, BOARD];
+  const state = shallowRef({ on_air: true, stage } as unknown as ViewerState);
+  const line = { isDead: false, isOwnDead: false, packets: 10 };
+  const getReceivedPackets = async () => (line.isDead ? line.packets : (line.packets += 2));
+  const ask = () => new Promise<void>((resolve) => line.isOwnDead || resolve());
+  const isLost = ref(false);
+  const scope = effectScope();
+  const live = { state, ask } as unknown as LiveConnection;
+  const isSilent = scope.run(() => useSilence({ getReceivedPackets } as unknown as AvEngine, live, isLost))!;
+  return { state, line, isLost, isSilent, end: () => scope.stop() };
+}
+
+test('viewers learn within 4 s that the presenter’s line is interrupted, until data comes or she is away', async () => {
+  const { state, line, isSilent, end } = watchLive();
+  await vi.advanceTimersByTimeAsync(10_500);
+  line.isDead = true;
+  await vi.advanceTimersByTimeAsync(2400);
+  expect(isSilent.value).toBe(false);
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(isSilent.value).toBe(true);
+
+  line.isDead = false;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(isSilent.value).toBe(false);
+
+  line.isDead = true;
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(isSilent.value).toBe(true);
+  state.value = { ...state.value, on_air: false };
+  await nextTick();
+  expect(isSilent.value).toBe(false);
+  end();
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('nobody blames the presenter for an own dead line, nor for a still board without sound', async () => {
+  const ownDead = watchLive();
+  Object.assign(ownDead.line, { isDead: true, isOwnDead: true });
+  const quiet = watchLive({ camera_on: 0, mic_on: 0 });
+  quiet.line.isDead = true;
+  for (const { isSilent, end } of [ownDead, quiet]) {
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(isSilent.value).toBe(false);
+    end();
+  }
+});
