@@ -46,6 +46,19 @@ test.each<[string, (teacher: Teacher) => unknown]>([
   expect(shown()).toBe(`page, ${kind} of ${other.userId}`);
 });
 
+test('what a guest shows as a round table begins stays until the host chooses something else', async () => {
+  await open(LIVES.table);
+  await other.page!.services.stage.join();
+  live.faultOf = () => ({ kind: 'late answer', ms: 1000 });
+  start(host);
+  void other.page!.tools()!.showDocument(1);
+  await live.time.pass(SETTLED_MS);
+  expect(shown()).toBe(`page, document of ${other.userId}`);
+  void host.page!.services.presentation.showCamera();
+  await live.time.pass(SETTLED_MS);
+  expect(shown()).toBe('camera');
+});
+
 test('a document that is shown just after the start outlives whatever the start still ends', async () => {
   await open(LIVES.presenter);
   live.faultOf = (_name, path) =>

@@ -22,6 +22,7 @@ import { isPictureAbandoned } from './abandoned';
 import { PageRecords } from './page-records';
 import { PageTurns } from './page-turns';
 import { PictureSteps, type PictureNeighbours } from './picture-steps';
+import { StartDoubt } from './start-doubt';
 
 /** A colleague's late order may end the record of a page whose picture came after it. */
 const MOST_TRIES = 5;
@@ -54,6 +55,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   private readonly pages: PageRecords;
   private readonly turns: PageTurns;
   private readonly steps: PictureSteps;
+  private readonly start: StartDoubt;
   private running: Promise<void> | undefined;
   private isNew = true;
 
@@ -63,6 +65,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.pages = new PageRecords(services);
     this.turns = new PageTurns(board, (by) => this.emit('lastPage', by));
     this.steps = new PictureSteps(services, this.pages);
+    this.start = new StartDoubt(quorvoTim);
     for (const kind of ['txIm-enter-room', 'updateCoursewareList', 'updateWhiteboard'] as const) {
       quorvoTim.on(kind, () => void this.lists.update());
     }
@@ -201,8 +204,30 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.emit('shown', choice, isNews);
   }
 
-  /** Ends this teacher's presentation once viewers see something else. */
+  /** Viewers see something else than this teacher shows. */
   private follow(): void {
+    const { isRoundTable, isHost } = useRoomModule();
+    const { shared, selectedScreenId } = useStatusBarModule();
+    const isShowing = shared !== undefined && (shared !== 'screen' || selectedScreenId !== null);
+    const isGuest = isRoundTable && !isHost && !this.isOut;
+    if (isGuest && isShowing && !usePictureModule().seen) void this.outliveStart();
+    else this.obey();
+  }
+
+  /** What a guest has shown just before the start stays, unless somebody shows something else by then. */
+  private async outliveStart(): Promise<void> {
+    const { layouts, stage } = this.services;
+    const picture = usePictureModule();
+    const isOpen = () => !picture.wanted && !picture.seen && !this.isOut;
+    if ((await this.start.hasTaken()) && isOpen()) {
+      await layouts.send(isOpen).catch(publicClassIpc.logFailure);
+      await stage.refresh();
+    }
+    if (!picture.wanted) this.obey();
+  }
+
+  /** Ends this teacher's presentation unless viewers see it. */
+  private obey(): void {
     const { seen, isMine } = usePictureModule();
     useStatusBarModule().shared = isMine || useRoomModule().isRoundTable ? seen?.kind : undefined;
     if (!isMine || seen?.kind !== 'screen') this.steps.endShare();
