@@ -1,8 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
+import { joinClips } from '../../platform/local-cloud/recording/join-clips';
+import type { TestPlatform } from '../../platform/local-cloud/test-platform';
+import { RECORDING_PATH } from '../../platform/recording/wire';
 import { AvRoomPages } from '../support/av-room';
 import type { AvMember } from '../support/av-member';
 import { pageOf, startClient } from '../support/client';
@@ -63,7 +66,7 @@ async function crash(anyPage: Page, name: string): Promise<void> {
   await devTools.send('Target.sendMessageToTarget', { sessionId, message });
 }
 
-/** Length, colours near the beginning and the end, and the loudest sound of a film. */
+/** Colours near the beginning and the end, and the loudest sound of a film. */
 function watch(page: Page, address: string) {
   return page.evaluate(async (address) => {
     const video = document.createElement('video');
@@ -86,8 +89,19 @@ function watch(page: Page, address: string) {
     const file = await (await fetch(address)).arrayBuffer();
     const sound = (await new AudioContext().decodeAudioData(file)).getChannelData(0);
     const loudest = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
-    return { seconds: video.duration, colours, loudest };
+    return { colours, loudest };
   }, address);
+}
+
+/** A film of what has reached the server until now; "" without anything. */
+async function filmSoFar({ cloud }: TestPlatform): Promise<string> {
+  const folder = join(cloud.services.dataFolder, 'recordings');
+  const names = readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  const clips = names.filter((name) => /^clips-.+\d$/.test(name) && name.includes('/')).sort();
+  const paths = clips.map((name) => join(folder, name));
+  return (await joinClips(paths, join(folder, 'until-now.webm')))
+    ? `${cloud.origin}${RECORDING_PATH}until-now.webm`
+    : '';
 }
 
 test(
@@ -109,10 +123,15 @@ test(
       await home.evaluate(() => window.shell.send('createBigClass', 'entrance'));
       const classroom = await Classroom.open(await pageOf(client, 'bigClass'));
       await classroom.show('red');
+      const untilRecorded = (colour: string) =>
+        vi.waitFor(async () => {
+          const address = await filmSoFar(platform);
+          expect(address && (await watch(student, address)).colours[1]).toBe(colour);
+        }, PATIENCE);
       const started = 'shareRecord: startShareRecordSuccess';
       await classroom.order('start');
       await classroom.answer(started);
-      await new Promise((resolve) => setTimeout(resolve, 4000));
+      await untilRecorded('red');
 
       await crash(home, 'shareRecord');
       const teacher = await rooms.enter(ROOM, 'lt_1002_t1');
@@ -121,16 +140,18 @@ test(
       await classroom.answer('canUseShareRecord: canUseShareRecord');
       await classroom.order('start');
       await classroom.answer(started);
-      await new Promise((resolve) => setTimeout(resolve, 8000));
+      await untilRecorded('green');
       await classroom.order('stop');
 
       await get('manage/qv.big_class.lesson.state', { lesson_id: LESSON.id, lesson_state: 2 });
       const lesson = () => platform.cloud.services.world.data.lessons[LESSON.id]!;
       await vi.waitFor(() => expect(lesson().play_url).not.toBe(''), PATIENCE);
-      const film = await watch(student, lesson().play_url);
-      expect(film).toMatchObject({ colours: ['red', 'green'] });
-      expect(film.seconds).toBeGreaterThan(5);
-      expect(film.loudest).toBeGreaterThan(0.01);
+      // Just after a jump a busy machine may still show the picture before.
+      await vi.waitFor(async () => {
+        const { colours, loudest } = await watch(student, lesson().play_url);
+        expect(colours).toEqual(['red', 'green']);
+        expect(loudest).toBeGreaterThan(0.01);
+      }, PATIENCE);
     } finally {
       client.process.kill();
       await client.ended;

@@ -18,6 +18,7 @@ export type Control = (typeof CONTROLS)[number];
 export type ControlName = Control['name'];
 
 type Rule = (member: Member, isOwn: boolean) => boolean;
+const nobody: Rule = () => false;
 const own: Rule = (_member, isOwn) => isOwn;
 const notAssistants: Rule = (member) => !isAssistantMember(member);
 const others: Rule = (member, isOwn) => !isOwn && !isAssistantMember(member);
@@ -25,7 +26,7 @@ const students: Rule = (member) => isStudentMember(member);
 const studentsAndOwn: Rule = (member, isOwn) => isOwn || isStudentMember(member);
 
 /** Whom each role may change. */
-const RULES: Record<RoleCode, Partial<Record<ControlName, Rule>>> = {
+const RULES: Record<RoleCode, Record<ControlName, Rule>> = {
   [RoleConstants.TEACHER]: {
     podium: others,
     board: others,
@@ -40,11 +41,17 @@ const RULES: Record<RoleCode, Partial<Record<ControlName, Rule>>> = {
     camera: own,
     chat: students,
   },
-  [RoleConstants.STUDENT]: { microphone: own, camera: own },
+  [RoleConstants.STUDENT]: {
+    podium: nobody,
+    board: nobody,
+    microphone: own,
+    camera: own,
+    chat: nobody,
+  },
 };
 
 export const mayChange = (role: RoleCode, name: ControlName, member: Member, isOwn: boolean): boolean =>
-  RULES[role][name]?.(member, isOwn) ?? false;
+  RULES[role][name](member, isOwn);
 
 /** These rights have no effect while the member is off the podium. */
 export const rests = (name: ControlName, member: Member): boolean =>

@@ -15,6 +15,10 @@ interface GroupEntryEvents {
   lost: [];
   /** What has failed is tried again. */
   failed: [step: 'login' | 'join' | 'service', error: ImError];
+  /** One group couldn't be joined, be it that the user is in it already. */
+  groupFailed: [error: ImError];
+  /** The network is back, and joining is tried again at once. */
+  rejoining: [];
   /** The user should be logged in once more, with a new signature. */
   loginDue: [];
   /** He has logged in with another client; nothing follows. */
@@ -53,7 +57,9 @@ export class GroupEntry extends TinyEventEmitter<GroupEntryEvents> {
     },
     NET_STATE_CHANGE: ({ data: { state } }) => {
       this.emit('network', state);
-      if (state === 'connected') this.retry.hurry();
+      if (state !== 'connected') return;
+      if (this.state === 'ready' && this.retry.isPlanned) this.emit('rejoining');
+      this.retry.hurry();
     },
   };
 
@@ -116,6 +122,7 @@ export class GroupEntry extends TinyEventEmitter<GroupEntryEvents> {
       const { data } = await this.client!.joinGroup({ groupID, type: 'GRP_AVCHATROOM' });
       if (data.status === 'JOIN_STATUS_WAIT_APPROVAL') throw new Error('The group wants to approve members');
     } catch (error) {
+      this.emit('groupFailed', error as ImError);
       if (!ALREADY_JOINED.includes((error as ImError).code)) throw error;
     }
   }

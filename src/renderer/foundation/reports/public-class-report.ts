@@ -6,7 +6,13 @@ import { isMac } from '../utilities/platform';
 import { plainFields } from './plain-fields';
 import { sendReport } from './report-form';
 
-const REPORT_KINDS = { client_error: 3, common_active: 4, network_active: 5 } as const;
+const REPORT_KINDS = {
+  client_error: 3,
+  common_active: 4,
+  network_active: 5,
+  /** The operator has no number for it. */
+  remote_user_leave_room: undefined,
+} as const;
 
 interface PublicClassReport {
   key?: string;

@@ -7,6 +7,10 @@ export class RetryTimer {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private step: (() => void) | undefined;
 
+  get isPlanned(): boolean {
+    return this.step !== undefined;
+  }
+
   plan(step: () => void): void {
     this.stop();
     this.failures += 1;

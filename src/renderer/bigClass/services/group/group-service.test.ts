@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { bigClassKpiReport } from '@foundation/reports';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import type { ImEventName, ImEvents } from '@platform/im/contract';
 import type { RoomOptions } from '../room-options';
@@ -15,6 +16,7 @@ vi.mock('@foundation/reports/error-monitor', () => ({ captureCause: vi.fn() }));
 class FakeClient {
   private readonly handlers = new Map<string, (event: object) => void>();
   login = async () => ({});
+  joinGroup = vi.fn(async () => ({ data: { status: 'JOIN_STATUS_SUCCESS' } }));
   on = (name: string, handler: (event: object) => void) => void this.handlers.set(name, handler);
   raise<Name extends ImEventName>(name: Name, data: ImEvents[Name]): void {
     this.handlers.get(name)?.({ name, data });
@@ -73,4 +75,18 @@ test('a message that a listener fails on does not cost the next one', async () =
   ];
   client.raise('MESSAGE_RECEIVED', messages as never);
   expect(heard).toHaveBeenCalledTimes(1);
+});
+
+test('a join that fails is reported, and so is the next try once the network is back', async () => {
+  await enter();
+  client.joinGroup.mockRejectedValueOnce({ code: 2801 });
+  client.raise('SDK_READY', undefined as never);
+  const reported = () => vi.mocked(bigClassKpiReport).mock.calls.map(([{ api_msg }]) => api_msg);
+  await vi.waitFor(() => expect(reported()).toContain('joinRoom失败'));
+  expect(reported()).toContain('joinGroup失败');
+  expect(reported()).not.toContain('重新加入房间');
+  client.raise('NET_STATE_CHANGE', { state: 'connected' });
+  await vi.waitFor(() => expect(reported()).toContain('joinRoom成功'));
+  client.raise('NET_STATE_CHANGE', { state: 'connected' });
+  expect(reported().filter((one) => one === '重新加入房间')).toHaveLength(1);
 });

@@ -44,6 +44,8 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     this.entry.on('joined', () => this.joined());
     this.entry.on('lost', () => this.leave('onSDKNotReady'));
     this.entry.on('failed', (step, error) => this.fail(FAILURES[step], error));
+    this.entry.on('groupFailed', (error) => report('joinGroup失败', asRecord(error)));
+    this.entry.on('rejoining', () => report('重新加入房间'));
     this.entry.on('loginDue', () => void this.login(this.renewSign));
     this.entry.on('replaced', () => this.emit('kicked-out'));
     this.entry.on('messages', (messages) => messages.forEach((one) => this.take(one)));

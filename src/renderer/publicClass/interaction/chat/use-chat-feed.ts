@@ -18,7 +18,7 @@ const TAKEN_RED_PACKET = 103;
 const ANSWERED = 2;
 
 /** Cards and notices of the teaching side are not for viewers to send. */
-const VIEWER_KINDS: readonly number[] = [
+const SHOWN_FROM_VIEWERS: readonly number[] = [
   ChatKind.text,
   ChatKind.picture,
   ChatKind.voice,
@@ -29,7 +29,7 @@ const VIEWER_KINDS: readonly number[] = [
 const mayStand = (row: ChatRow) =>
   row.isOwn ||
   row.kind === TAKEN_RED_PACKET ||
-  (row.isShown && (row.isTeacher || VIEWER_KINDS.includes(row.kind)));
+  (row.isShown && (row.isTeacher || SHOWN_FROM_VIEWERS.includes(row.kind)));
 
 /**
  * Fills the chat: what was said before, what is said now, and what was missed while the messages were cut off.

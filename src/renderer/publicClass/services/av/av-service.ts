@@ -227,9 +227,13 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
       Number(stored.musicQualityLocal || stored.musicQuality) || AudioQuality.TRTCAudioQualityDefault;
     const enable = quality === AudioQuality.TRTCAudioQualityMusic ? 0 : 1;
     publicClassReport({ content: `${enable ? '开启' : '关闭'}3A音频处理算法` });
-    this.experiment('enableAudioANS', { enable });
-    this.experiment('enableAudioAEC', { enable: 1 });
-    this.experiment('enableAudioAGC', { enable });
+    const calls = {
+      disableANS: { api: 'enableAudioANS', params: { enable } },
+      disableAEC: { api: 'enableAudioAEC', params: { enable: 1 } },
+      disableAGC: { api: 'enableAudioAGC', params: { enable } },
+    };
+    publicClassReport({ content: `3A配置：${JSON.stringify(calls)}` });
+    for (const { api, params } of Object.values(calls)) this.experiment(api, params);
     this.rtcCloud.startLocalAudio(quality);
   }
 

@@ -1,5 +1,6 @@
 import { parsedJson } from '@common/parsed-json';
 import { untilAccepted, untilAnswered } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
@@ -81,6 +82,7 @@ export class AccountSettings {
     this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
     if (!this.changed.has(BACKGROUND)) {
       LocalStore.setData({ virtualBgState: String(background.use_background ?? '') });
+      if (background_info) publicClassReport({ content: '虚拟背景用户配置初始化完成' });
     }
     if (this.changed.has(BEAUTY)) return;
     LocalStore.setData({ isUseBeauty: Boolean(beautyConfig) });
@@ -96,6 +98,7 @@ export class AccountSettings {
       .map((entry) => recordOf(entry) ?? {})
       .map(({ upload_time, img_url }) => ({ name: String(upload_time), path: String(img_url) }))
       .filter(({ name }) => ACCOUNT_KEY.test(name) && !this.changed.has(name));
+    if (files.length > 0) publicClassReport({ content: '虚拟背景图片开始转码' });
     const beauty = useBeautyModule();
     const added = Object.entries(beauty.uploadBgMap).filter(([name]) => this.changed.has(name));
     beauty.uploadBgMap = Object.fromEntries([

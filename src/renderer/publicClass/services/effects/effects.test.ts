@@ -104,7 +104,7 @@ test('a picture of the account that is not on this computer is fetched, unless a
   let arrive = () => {};
   vi.mocked(publicClassIpc.request).mockImplementation((...[name]) => name !== 'fileExistsSync' && '/b/');
   vi.stubGlobal('fetch', async (address: string) => {
-    if (address.startsWith('https')) await new Promise<void>((resolve) => (arrive = resolve));
+    if (address.endsWith('gone')) await new Promise<void>((resolve) => (arrive = resolve));
     return new Response('', { status: address.endsWith('gone') ? 404 : 200 });
   });
   LocalStore.setData({ virtualBgState: '17' });

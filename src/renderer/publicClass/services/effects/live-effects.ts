@@ -57,6 +57,9 @@ export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
     if (!isWanted) this.doWithout(this.plugin !== undefined);
     beauty.adviceFinished = true;
     if (!isWanted) return true;
+    if (!LocalStore.getSingleData('isCrashPublicClass')) {
+      this.services.quorvoErrorReport.report({ api_url: 'handleOpenCustomBeauty', api_msg: { err: '' } });
+    }
     await this.account.load();
     beauty.beautyFinishInit = true;
     if (this.isBeautyOn) this.apply(parametersOf(readBeauty() ?? {}));

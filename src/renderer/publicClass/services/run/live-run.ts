@@ -110,7 +110,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /** False: the server has to be asked who presents. */
   private async followPush(): Promise<boolean> {
     const outcome = await this.way.followPush(() => usePublicClassStore().inClass);
-    if (outcome === 'onAir') publicClassReport({ key: 'stream_push_success', topic: 'startLive:coreAPI' });
+    if (outcome === 'onAir') {
+      const key = 'stream_push_success';
+      publicClassReport({ key, topic: 'startLive:coreAPI', content: '推流成功' });
+    }
     if (outcome === 'unknown') {
       publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI' });
       this.emit('pushUnknown');

@@ -192,6 +192,9 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
       refreshForCrowd();
     });
     quorvoTrtc.on('onRemoteUserLeaveRoom', ({ uid }) => {
+      if (room.isRoundTable && !room.isHost) {
+        publicClassReport({ typeName: 'remote_user_leave_room', content: '讲师trtc退房' });
+      }
       // A member who has left regularly may be off the list by now.
       const isHost = uid === room.roomInfo.round_table_main_user_id;
       if (!isHost && !isListed(uid)) return refreshForCrowd();

@@ -6,11 +6,14 @@ import { openMenu, toast, type MenuItem } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 import { viewText } from './texts';
+import { useStageTiles } from './use-stage-tiles';
 
 /** The own camera and microphone: on and off, which ones, and whether the picture is mirrored. */
 export function useOwnDevices(isInEffects = false) {
   const { stage, quorvoTrtc, sensorsLogService } = usePublicClass().services;
   const bar = useStatusBarModule();
+  /** On the stage; else in the preview beside it. */
+  const { hasOwn } = useStageTiles();
   const camera = useDevice(quorvoTrtc.devices, 'camera');
   const microphone = useDevice(quorvoTrtc.devices, 'microphone');
 
@@ -28,9 +31,10 @@ export function useOwnDevices(isInEffects = false) {
   function toggleMirror(): void {
     bar.mirror = !bar.mirror;
     quorvoTrtc.setLocalRender(bar.mirror);
-    toast.success(t(bar.mirror ? 'l_openLeftRightMirror' : 'l_closeLeftRightMirror'));
+    const outcome = t(bar.mirror ? 'l_openLeftRightMirror' : 'l_closeLeftRightMirror');
+    toast.success(outcome);
     sensorsLogService.click('镜像');
-    publicClassReport({ content: '视频区镜像' });
+    publicClassReport({ content: hasOwn.value && !isInEffects ? `切换镜像：${outcome}` : '视频区镜像' });
   }
 
   function chooseCamera(id: string, name: string): void {
@@ -51,8 +55,8 @@ export function useOwnDevices(isInEffects = false) {
 
   function openEffects(): void {
     useBeautyModule().beautyDialogState = 0;
-    sensorsLogService.click('人像摄像头-虚拟背景和美颜');
-    publicClassReport({ content: '预览区美颜' });
+    const place = hasOwn.value ? '' : '非摄像头模式下-';
+    sensorsLogService.click(`${place}人像摄像头下拉菜单-选择虚拟背景和美颜`);
   }
 
   function rows(

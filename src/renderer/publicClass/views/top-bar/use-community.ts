@@ -1,13 +1,11 @@
 import { computed, onScopeDispose, ref } from 'vue';
-import { wait } from '@common/wait';
+import { again } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { shopCommands, type Community } from '../../services/api';
 
-const TRIES = 3;
-/** Times the tries that are left. */
-const PAUSE_MS = 1000;
+const PAUSES_MS = [3000, 2000];
 
 const TAGS: Record<string, TextKey> = {
   圈子入口: 'l_quorvoCircleSpaces',
@@ -16,16 +14,7 @@ const TAGS: Record<string, TextKey> = {
   答疑圈: 'l_quorvoCircleDiscuss',
 };
 
-async function withRetries<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-  for (let left = TRIES; ; left--) {
-    try {
-      return await request();
-    } catch (error) {
-      if (left <= 1) throw error;
-    }
-    await wait(left * PAUSE_MS);
-  }
-}
+const withRetries = <Answer>(request: () => Promise<Answer>) => again(request, { pauses: PAUSES_MS });
 
 /** The space of the shop that goes with this live; it can change while the live runs. */
 export function useCommunity() {
