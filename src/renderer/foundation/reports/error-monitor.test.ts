@@ -3,7 +3,7 @@ import { createApp } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '../testing/fake-shell';
 import { answerOf } from '../ui/overlays/answer-of';
-import { captureException, startErrorMonitor } from './error-monitor';
+import { captureCause, captureException, startErrorMonitor } from './error-monitor';
 
 const fetched = vi.fn(async (_address: string, _init: { body: string }) => new Response(''));
 let shell: FakeShell;
@@ -26,6 +26,24 @@ test('an endless row of errors is cut off, and stores are sent as their sizes', 
     page: '/bigClass.html',
     extra: { token: '***', users: 'record of 2', list: 'list of 1' },
   });
+});
+
+test('a fault of a repeated task is always logged, and reported once the error monitoring takes it', async () => {
+  const fault = new TypeError('No list');
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
+  for (let index = 0; index < 20; index += 1) captureException(new Error('loop'));
+  fetched.mockClear();
+  shell.sent.length = 0;
+  captureCause(fault);
+  expect([shell.sent.length, fetched.mock.calls.length]).toEqual([1, 0]);
+
+  now.mockReturnValue(performance.now() + 60_000);
+  fetched.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  for (let index = 0; index < 3; index += 1) {
+    captureCause(fault);
+    await new Promise((done) => setTimeout(done));
+  }
+  expect([shell.sent.length, fetched.mock.calls.length]).toEqual([4, 2]);
 });
 
 test('a minute later errors are reported again, those of dialogs like those of the page', () => {

@@ -30,30 +30,46 @@ function outline(record: Fields): Fields {
   );
 }
 
-/**
- * Writes an error into the log and sends it to the error monitoring. Never throws, and is rate-limited against
- * endless loops.
- */
-export function captureException(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): void {
+/** Against endless loops. */
+function isWithinLimit(): boolean {
   const now = performance.now();
   sentTimes = sentTimes.filter((time) => now - time < MINUTE_MS);
-  if (sentTimes.length >= MAXIMUM_A_MINUTE) return;
+  if (sentTimes.length >= MAXIMUM_A_MINUTE) return false;
   sentTimes.push(now);
+  return true;
+}
+
+/** Writes an error into the log and sends it to the error monitoring, within the limit. Never throws. */
+export function captureException(error: unknown, options?: CaptureOptions): void {
+  if (!isWithinLimit()) return;
   try {
     ipc.consoleLog(error);
+  } catch (failure) {
+    console.warn('An error was not logged', failure);
+  }
+  void send(error, options);
+}
+
+/** True once the error monitoring has it. */
+async function send(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): Promise<boolean> {
+  try {
     const { name, message, stack } = error instanceof Error ? error : new Error(textOf(error));
     const fields = outline(typeof extra === 'function' ? extra() : extra);
     const report = { name, message, stack, page: location.pathname, logger, extra: fields };
-    fetch(ipc.getServiceAddress('errorMonitor'), {
+    return await fetch(ipc.getServiceAddress('errorMonitor'), {
       method: 'POST',
       body: JSON.stringify(maskSecrets(report)),
       keepalive: true,
     })
       // Unread responses use up the page's keepalive quota, and further requests would fail.
       .then((response) => response.arrayBuffer())
-      .catch(() => undefined);
+      .then(
+        () => true,
+        () => false,
+      );
   } catch (failure) {
     console.warn('An error was not reported', failure);
+    return false;
   }
 }
 
@@ -62,9 +78,10 @@ export function captureCause(error: Error): void {
   // A function's name in the stack differs with its caller.
   const [, place = ''] = /\n +at .*?([^\s(]+:\d+:\d+)/.exec(error.stack ?? '') ?? [];
   const cause = `${error} ${place}`;
-  if (sentCauses.has(cause)) return ipc.consoleLog(error);
+  ipc.consoleLog(error);
+  if (sentCauses.has(cause) || !isWithinLimit()) return;
   sentCauses.add(cause);
-  captureException(error, { logger: 'caught' });
+  void send(error, { logger: 'caught' }).then((isSent) => isSent || sentCauses.delete(cause));
 }
 
 function textOf(value: unknown): string {
