@@ -1,14 +1,17 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useAuthModule, useRootStore, useStatusBarModule } from '@classroom/store';
+import { useAuthModule, useOperateAuthModule, useRootStore, useStatusBarModule } from '@classroom/store';
 import type { RoleCode } from '@common/records';
 import { member, openClass } from '../testing/open-class';
 import { useBoardAuth } from './use-board-auth';
+import { useMemberOrders } from './use-member-orders';
 
 function enterClass(role: RoleCode) {
   const quorvoBoard = { initFinished: true, setDrawEnable: vi.fn() };
-  return openClass({ role, services: { quorvoBoard } });
+  const [switchAnchorRole, switchAudienceRole, stopLocalPreview, stopLocalAudio] = Array(4).fill(() => {});
+  const quorvoTrtc = { switchAnchorRole, switchAudienceRole, stopLocalPreview, stopLocalAudio };
+  return openClass({ role, services: { quorvoBoard, quorvoTrtc } });
 }
 
 test.each<[string, RoleCode, object, boolean]>([
@@ -33,17 +36,29 @@ test.each<[string, RoleCode, object, boolean]>([
   );
 });
 
-test('a student who may draw loses it off the podium and has it again when he is back', () => {
+test('a student’s pen goes and comes with his place on the podium, and a late call there takes none', () => {
   const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 1);
-  enter(useBoardAuth);
+  useOperateAuthModule().addNewUser(member('me'));
+  enter(() => {
+    useBoardAuth();
+    useMemberOrders({ onMoved() {} });
+  });
   services.emit('boardInitFinished');
-  const userInfo = member('me', { is_forbid_board: 0 });
-  const rights = [1, 0, 1].map((flag) => {
-    services.quorvoMsg.receive(Kinds.UPTO_PLATFORM_MSG, { userInfo, flag });
+  const [unable, able] = ([1, 0] as const).map((is_forbid_board) => member('me', { is_forbid_board }));
+  const rights = (
+    [
+      [Kinds.UPTO_PLATFORM_MSG, able, 1],
+      [Kinds.UPTO_PLATFORM_MSG, able, 0],
+      [Kinds.UPTO_PLATFORM_MSG, unable, 1],
+      [Kinds.AUTH_BOARD_MSG, able, 0],
+      [Kinds.UPTO_PLATFORM_MSG, unable, 1],
+    ] as const
+  ).map(([kind, userInfo, flag]) => {
+    services.quorvoMsg.receive(kind, { userInfo, flag });
     return useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG];
   });
-  expect(rights).toEqual([true, false, true]);
+  expect(rights).toEqual([true, false, false, true, true]);
 });
 
 test('an assistant whose microphone is closed still sees that all others may talk', () => {

@@ -9,6 +9,7 @@ import {
   useStatusBarModule,
 } from '@classroom/store';
 import { useClassroom } from '../page';
+import { isInPlace } from './order-messages';
 
 /** Whether this client may draw on the board. */
 export function useBoardAuth() {
@@ -78,7 +79,7 @@ export function useBoardAuth() {
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => {
       const { userInfo, flag } = data;
-      if (!isOwn(userInfo)) return;
+      if (!isOwn(userInfo) || isInPlace(userInfo.user_id, flag)) return;
       setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(flag));
       if (!flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
       // After a break the user has the right that everybody else sees at his picture.
