@@ -6,11 +6,13 @@ import { openClass } from '../../testing/open-class';
 import { useBoardRecovery } from './use-board-recovery';
 
 const [LOADS, LOADED, FAILED, TIMED_OUT] = [1, 2, 4, 5];
+const FILM_LOADS = 2;
 
 function enter() {
   const refresh = vi.fn();
   const board = Object.assign(new TinyEventEmitter(), { off: () => {}, refresh });
-  const quorvoBoard = Object.assign(new TinyEventEmitter(), { initFinished: true, board });
+  const getCurrentFile = () => 'pdf';
+  const quorvoBoard = Object.assign(new TinyEventEmitter(), { initFinished: true, board, getCurrentFile });
   const recovery = openClass({ services: { quorvoBoard } }).enter(() => useBoardRecovery(ref(null)));
   const tell = (status: number) => board.emit('TEB_IMAGE_STATUS_CHANGED', status, { fid: 'pdf' });
   return { quorvoBoard, refresh, tell, ...recovery };
@@ -49,4 +51,15 @@ test('who waits for a page sees it, and after its time-out can press for it whil
   tell(LOADS);
   quorvoBoard.emit('gotoBoard', '#DEFAULT', '#DEFAULT');
   expect(isPageLoading.value).toBe(false);
+});
+
+test('a film that was shown during a break covers nothing; one on show does until it is there', () => {
+  const { quorvoBoard, failureStatus } = enter();
+  const covers = ['film', 'pdf'].map((fileId) => {
+    // For each missed change the file on show now is reported.
+    quorvoBoard.emit('fileChanged', { fid: 'pdf' });
+    quorvoBoard.emit('videoStatusChanged', { fileId, status: FILM_LOADS });
+    return failureStatus.value;
+  });
+  expect(covers).toEqual([0, 1]);
 });

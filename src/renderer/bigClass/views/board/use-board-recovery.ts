@@ -104,6 +104,8 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     service.on('pptStatusChanged', followPages(SLIDES)),
     onBoardEvent(service.board, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENTS)),
     service.on('videoStatusChanged', (record) => {
+      // After a break films come by that were shown meanwhile.
+      if (record.fileId !== service.getCurrentFile()) return;
       isVideoLoading.value = record.status === VIDEO_LOADS;
       if (record.status === VIDEO_FAILED) fail(record.fileId, record);
       else if (record.status === VIDEO_LOADED) succeed();
