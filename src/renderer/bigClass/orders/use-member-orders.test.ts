@@ -9,7 +9,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { toast } from '@foundation/ui';
-import { member, openClass, OWN_ID } from '../testing/open-class';
+import { listOf, member, openClass, OWN_ID } from '../testing/open-class';
 import { useHeardStudents } from './use-heard-students';
 import { useMemberOrders } from './use-member-orders';
 import { useMissedOrders } from './use-missed-orders';
@@ -113,6 +113,28 @@ test('who has lost his place on the podium without a word stops sending', async 
   await nextTick();
   expect(usePersonalInfoModule().getUserPlatformState).toBe(0);
   expect(commands).toEqual(['stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
+});
+
+test.each([
+  ['his client says that it is off', false, [[Kinds.AUTH_MIC_MSG, 1]]],
+  ['an order that comes meanwhile switches it on', true, []],
+])('a microphone is off, and for a while the members’ list has it on: %s', async (_what, isOrdered, told) => {
+  vi.useFakeTimers();
+  const turn = (flag: 0 | 1) => order(Kinds.AUTH_MIC_MSG, { flag, userInfo: student('me') });
+  const readList = async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    useOperateAuthModule().initUserList(listOf([{ ...student('me'), on_platform: 1 }]));
+    await nextTick();
+  };
+  order(Kinds.UPTO_PLATFORM_MSG, { flag: 1, userInfo: student('me'), stateType: 'on_platform' });
+  turn(1);
+  await readList();
+  expect(room.messages.sent).toEqual([]);
+  if (isOrdered) turn(0);
+  await readList();
+  vi.useRealTimers();
+  expect(room.messages.sent.map(({ type, data }) => [type, data.flag])).toEqual(told);
+  expect(commands.at(-1)).toBe(`muteLocalAudio ${!isOrdered}`);
 });
 
 test('a student is heard on the podium alone, and only unmuted', async () => {

@@ -24,6 +24,25 @@ export interface Picture extends ToolPictures {
   board: string[];
   rights: Record<string, string>;
   rewards: Record<string, number>;
+  /** Own devices that the room gets. */
+  sent?: string;
+  /** Own devices that went on though nobody wanted it. */
+  selfOpened: string[];
+}
+
+/** What a client's devices send. */
+export interface Sent {
+  camera: boolean;
+  microphone: boolean;
+  /** Percent. */
+  volume: number;
+}
+
+const devicesText = (hasCamera: unknown, hasMicrophone: unknown) =>
+  [hasCamera && 'camera', hasMicrophone && 'microphone'].filter(Boolean).join(' ');
+
+function storedDevices({ on_platform: isUp, is_forbid_camera, is_forbid_microphone }: MemberRecord) {
+  return devicesText(isUp && !is_forbid_camera, isUp && !is_forbid_microphone);
 }
 
 const isStudentId = (userId: string) => userId.startsWith('lu');
@@ -95,11 +114,13 @@ export const storedPicture = (lesson: Lesson, list: UserListAnswer, userId: stri
   areVideosHidden: Boolean(lesson.room!.is_hidden_video),
   isTalkOff: Boolean(lesson.room!.global_forbid_words),
   ...storedTools(lesson.room!, userId),
+  sent: storedDevices(list.user_data[userId]!),
+  selfOpened: [],
   ...picturePeople(Object.values(list.user_data), list.platform_user_ids, Object.values(list.board_user_ids)),
 });
 
 /** The class as one member has it. */
-export function seenPicture({ stores, services, tools }: MemberPage): Picture {
+export function seenPicture({ stores, services, tools, selfOpened }: MemberPage, sent: Sent): Picture {
   const { root, self, users, room, tools: toolStore } = stores;
   return {
     // Clients count the last half hour before a class apart.
@@ -110,6 +131,9 @@ export function seenPicture({ stores, services, tools }: MemberPage): Picture {
     areVideosHidden: toolStore.hideVideoArea,
     isTalkOff: room.globalForbidWords,
     ...tools()?.running.value,
+    // Before the class the devices are only tried out.
+    sent: root.inClass ? devicesText(sent.camera, sent.microphone && sent.volume) : undefined,
+    selfOpened,
     ...picturePeople(
       Object.values(users.users) as MemberRecord[],
       room.onPlatformUserIdList,

@@ -25,6 +25,7 @@ import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
 import { useClassDelay } from '../views/top-bar/use-class-delay';
 import { useMemberShare } from './member-share';
+import { ownTile, watchOwnDevices } from './own-devices';
 import { useMemberTools } from './member-tools';
 
 interface AskedDialog {
@@ -44,6 +45,8 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
   runStoreEffects(pinia);
   usePersonalInfoModule().initUserInfo({ role: bigClassIpc.getInitData().role as RoleCode });
   const services = new ServicesRoot(av);
+  const selfOpened: string[] = [];
+  watchOwnDevices(services, (field) => selfOpened.push(field));
 
   let tools: ReturnType<typeof useMemberTools> | undefined;
   let muteAll: ReturnType<typeof useMuteMessages>['changeForAll'] | undefined;
@@ -57,7 +60,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
       useClassDelay();
       muteAll = useMuteMessages().changeForAll;
       tools = useMemberTools(share);
-      return () => tools!.render(entries.value);
+      return () => [ownTile(), tools!.render(entries.value)];
     },
   };
   let hasFailed = () => false;
@@ -78,6 +81,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
     podium: usePodium(services),
     shell,
     hasFailed: () => hasFailed(),
+    selfOpened,
     /* Nothing happens before the room is shown. */
     tools: () => tools,
     muteAll: (flag: boolean) => void muteAll?.({ flag }),

@@ -35,6 +35,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [1, () => order(Kinds.FORBIDDEN_WORD_MSG, 'words')],
     [1, () => muteAll()],
     [1, () => switchMicrophone()],
+    [2, () => muteInBreak()],
     [1, () => reward()],
     [1, () => hideVideos()],
     [1, () => prolong()],
@@ -69,6 +70,18 @@ function happen(room: WholeClass, chance: Chance): string {
     if (!someone.sees(someone)) return undefined;
     someone.switchMicrophone(flag);
     return `${someone.name}: own microphone ${flag}`;
+  }
+  /** The room hears it, the server doesn't. */
+  function muteInBreak() {
+    const talkers = [student, student2].filter((one) => one.sees(one) && one.sent!.volume > 0);
+    if (talkers.length === 0) return undefined;
+    const talker = chance.oneOf(talkers);
+    const stop = talker.page!.services.quorvoMsg.on(`sendCustomSuccess-${Kinds.AUTH_MIC_MSG}`, () => {
+      stop();
+      room.log(breakOff(talker));
+    });
+    talker.switchMicrophone(1);
+    return `${talker.name}: own microphone 1, as his line breaks`;
   }
   function reward() {
     if (!leader?.knows(someone)) return undefined;

@@ -10,7 +10,7 @@ import {
   type TestUser,
 } from '../../../../platform/local-cloud/test-platform';
 import type { Lesson } from '../../../../platform/local-cloud/world/model';
-import { seenPicture, storedPicture, type Picture } from './class-picture';
+import { seenPicture, storedPicture, type Picture, type Sent } from './class-picture';
 import type { ToolName } from './tools';
 import type * as MemberPages from './member-page';
 import type { MemberPage } from './member-page';
@@ -40,6 +40,7 @@ export const NAMES = Object.keys(PEOPLE) as Name[];
 export class Member {
   page: MemberPage | undefined;
   network: FaultyNetwork | undefined;
+  sent: Sent | undefined;
   private close = () => {};
 
   constructor(
@@ -68,11 +69,10 @@ export class Member {
       role,
       bigClass: JSON.stringify({ ...this.lesson, roles: [role] }),
     };
-    this.page = exports.enterClass(
-      { config: { platform: platform.cloud.origin }, settings },
-      createSilentEngine().platform,
-    );
+    const { platform: av, sent } = createSilentEngine();
+    this.page = exports.enterClass({ config: { platform: platform.cloud.origin }, settings }, av);
     this.network = network;
+    this.sent = sent;
     this.close = close;
   }
 
@@ -217,7 +217,7 @@ export class WholeClass {
     const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
     return this.present.flatMap((member) => {
       const stored = storedPicture(this.lesson, list, member.userId);
-      const seen = seenPicture(member.page!);
+      const seen = seenPicture(member.page!, member.sent!);
       // The rest of the state ends with the class.
       const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);
       return (parts as (keyof Picture)[])

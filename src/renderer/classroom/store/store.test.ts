@@ -167,6 +167,20 @@ test('an order of this moment counts more than a list that the server made witho
   expect(seen()).toEqual([['s1'], 0]);
 });
 
+test.each([
+  ['the first list switches it on', undefined, {}, 0, []],
+  ['a later one doesn’t', { on_platform: 1 }, {}, 1, ['is_forbid_microphone']],
+  ['a call onto the podium does', { on_platform: 0 }, {}, 0, []],
+  ['nobody sends off the podium', { on_platform: 1 }, { on_platform: 0 }, 0, []],
+] as const)('an own microphone that is off: %s', (_what, before, listed, isOff, keptOff) => {
+  usePersonalInfoModule().initUserInfo({ user_id: 's1', role: 1 });
+  const { initUserList } = useOperateAuthModule();
+  if (before) initUserList(list([member('s1', { ...before, is_forbid_microphone: 1 })]));
+  initUserList(list([member('s1', { on_platform: 1, is_forbid_microphone: 0, ...listed })]));
+  expect(useUsersModule().users.s1!.is_forbid_microphone).toBe(isOff);
+  expect(usePersonalInfoModule().keptOff).toEqual(keptOff);
+});
+
 test('an administrator takes a student off the podium, not the orders that the server will know in a moment', () => {
   const operate = useOperateAuthModule();
   const stored = () => list([member('s1', { on_platform: 0 }), member('s2', { is_forbid_board: 0 })]);

@@ -34,7 +34,7 @@ export function createSilentEngine(
     exitRoom: () => setTimeout(() => move(false), 100),
   };
   /** State of this client that others get. */
-  const sent = { screen: false, computerSound: false, microphone: false, volume: 100 };
+  const sent = { screen: false, computerSound: false, camera: false, microphone: false, volume: 100 };
   let starting: NodeJS.Timeout | undefined;
   let isPicking = false;
   const cancel = () => {
@@ -78,6 +78,8 @@ export function createSilentEngine(
     stopScreenCapture,
     startSystemAudioLoopback: () => (sent.computerSound = true),
     stopSystemAudioLoopback: () => (sent.computerSound = false),
+    startLocalPreview: () => (sent.camera = true),
+    stopLocalPreview: () => (sent.camera = false),
     startLocalAudio: () => (sent.microphone = true),
     stopLocalAudio: () => (sent.microphone = false),
     setAudioCaptureVolume: (volume: number) => (sent.volume = volume),

@@ -61,8 +61,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     user.showUserList(list, askedAt);
     followLesson(services, own);
     const now = findMember(useUsersModule().users, own.user_id);
-    // The question is asked again after each press.
-    if (now) hearOfList(services, now, { mayOpenDevices: true });
+    if (now) hearOfList(services, now);
     hearOfName(own, before);
     readSwitches(own);
     onDone(isReturn);

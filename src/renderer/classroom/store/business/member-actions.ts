@@ -35,6 +35,7 @@ export const memberActions = {
     const answer = readUserList(told, useUsersModule().users, ownId, { wasChangedLately, hasMovedLately });
     const places = answer.on_board_detail;
     useUsersModule().commit('initUsers', answer.user_data);
+    usePersonalInfoModule().commit('setKeptOff', answer.keptOff);
     // Members who left while this client was offline are only missing from the new lists.
     const online = new Set(answer.online_user_ids);
     for (const id of useClassGlobalModule().onlineUserIdList) {

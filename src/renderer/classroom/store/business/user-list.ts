@@ -1,5 +1,5 @@
 import type { MemberRecord } from '@common/records';
-import { ORDERED_FIELDS } from '../../constants';
+import { isDeviceField, ORDERED_FIELDS, type DeviceField } from '../../constants';
 import { findMember, isAssistantMember, type Members } from '../members';
 import type { StoredBoardPlaces } from '../shared/class-global';
 
@@ -38,14 +38,18 @@ interface RecentChanges {
  * The list as this room sees it. The room obeys an order before the server has stored it, so what
  * changed a moment ago counts more than the list: `isDoubtful` when they contradict each other. Whoever has left
  * keeps his places at the server; here they are free until he is back.
+ *
+ * No list switches an own device on that is off here: that takes a press, an order or a call onto the podium.
+ * `keptOff` are those that the list has on.
  */
 export function readUserList(
   answer: UserListAnswer,
   known: Members,
   ownId: string,
   { wasChangedLately, hasMovedLately }: RecentChanges,
-): UserListAnswer & { isDoubtful: boolean } {
+): UserListAnswer & { isDoubtful: boolean; keptOff: DeviceField[] } {
   let isDoubtful = false;
+  const keptOff: DeviceField[] = [];
   countOneself(answer, ownId);
   const { user_data: members, on_board_detail: places = {} } = answer;
   const online = new Set(answer.online_user_ids);
@@ -75,9 +79,16 @@ export function readUserList(
   const onBoard = placed(Object.values(answer.board_user_ids), 'on_board');
   const isAssistant = (id: string) => Boolean(members[id] && isAssistantMember(members[id]));
 
+  const own = findMember(known, ownId);
+  const staysOff = (record: MemberRecord, field: string): field is DeviceField =>
+    isDeviceField(field) && Boolean(record.on_platform && own?.on_platform && own[field] && !record[field]);
+
   for (const [id, record] of Object.entries(members)) {
     for (const field of TOLD) {
-      if (!isFresh(id, field)) continue;
+      if (!isFresh(id, field)) {
+        if (id !== ownId || !staysOff(record, field)) continue;
+        keptOff.push(field);
+      }
       isDoubtful ||= Number(record[field] || 0) !== Number(known[id]![field] || 0);
       Object.assign(record, { [field]: known[id]![field] });
     }
@@ -85,6 +96,7 @@ export function readUserList(
   return {
     ...answer,
     isDoubtful,
+    keptOff,
     online_user_ids: [...online],
     // Assistants stand before the students, whoever came first.
     platform_user_ids: [...onPodium.filter(isAssistant), ...onPodium.filter((id) => !isAssistant(id))],

@@ -1,5 +1,6 @@
 import type { Flag, RoleCode } from '@common/records';
 import { isOwnRoleStaff, RoleConstants } from '@foundation/constants/roles';
+import type { DeviceField } from '../../constants';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, type MemberChange, type OwnRecord } from '../members';
 import { StoreModulePaths } from '../paths';
@@ -11,6 +12,8 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     userInfo: {} as Partial<OwnRecord>,
     guidanceShow: true,
     isMemberListExport: false,
+    /** Own devices that are off, though the latest members' list has them on. */
+    keptOff: [] as DeviceField[],
   }),
   getters: {
     selfIsStaff: (state) => isOwnRoleStaff(state.role),
@@ -57,6 +60,7 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
       Object.assign(state.userInfo, times);
     },
     setIsMemberListExport: setter('isMemberListExport'),
+    setKeptOff: setter('keptOff'),
     setPersonalInfoNickname(state, name: string) {
       state.userInfo.user_name = name;
     },
