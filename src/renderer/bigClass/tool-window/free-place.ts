@@ -30,23 +30,39 @@ export function moveInto({ x, y, width, height }: Bounds, room: Bounds): Bounds 
   };
 }
 
-/** Where a window opens: beside the others, or a little aside, where it hides no title, or as little as it can. */
-export function freePlace(usual: Bounds, others: readonly Bounds[], room: Bounds): Bounds {
+/**
+ * Where a window opens: beside, below or above the others, or a little aside, where it hides no title, or as little as
+ * it can. `over`: what lies above the room and would hide it.
+ */
+export function freePlace(
+  usual: Bounds,
+  others: readonly Bounds[],
+  room: Bounds,
+  over: readonly Bounds[] = [],
+): Bounds {
   const wanted = moveInto(usual, room);
   const isInRoom = ({ x, y, width, height }: Bounds) =>
     x >= room.x && y >= room.y && x + width <= room.x + room.width && y + height <= room.y + room.height;
+  const isFree = (place: Bounds, taken: readonly Bounds[]) =>
+    !taken.some((other) => covers(place, other, other.height));
   const beside = others.flatMap((other) => [
     { ...wanted, x: other.x + other.width + GAP_PX },
     { ...wanted, x: other.x - wanted.width - GAP_PX },
+  ]);
+  const stacked = others.flatMap((other) => [
+    { ...wanted, y: other.y + other.height + GAP_PX },
+    { ...wanted, y: other.y - wanted.height - GAP_PX },
   ]);
   const aside = others.map((_other, index) => {
     const steps = index + 1;
     return moveInto({ ...wanted, x: wanted.x + steps * ASIDE.x, y: wanted.y + steps * ASIDE.y }, room);
   });
   const atEdge = [room.x + room.width - wanted.width, room.x].map((x) => ({ ...wanted, x }));
-  const places = [wanted, ...beside, ...aside, ...atEdge].filter(isInRoom);
+  const places = [wanted, ...beside, ...stacked, ...aside, ...atEdge].filter(
+    (place) => isInRoom(place) && isFree(place, over),
+  );
   return (
-    places.find((place) => !others.some((other) => covers(place, other, other.height))) ??
+    places.find((place) => isFree(place, others)) ??
     places.toSorted((one, other) => hiddenTitles(one, others) - hiddenTitles(other, others))[0] ??
     wanted
   );

@@ -141,10 +141,11 @@ export class ToolDragger extends Dragger {
     Object.assign(element.style, own);
     const { box } = this;
     const inside = moveInto(box, room);
-    const free = this.isPlaced ? room : freePart(room, inside, windowsOver(container));
+    const over = this.isPlaced ? [] : windowsOver(container);
+    const free = freePart(room, inside, over);
     const wasHidden = this.isHidden;
     this.isHidden = free !== room;
-    this.push(box, this.isHidden || wasHidden ? freePlace(inside, this.others, free) : inside);
+    this.push(box, this.isHidden || wasHidden ? freePlace(inside, this.others, free, over) : inside);
     // On its return it may have found a tool in its place: then it belongs beside that one.
     this.own = wasHidden && !this.isHidden ? undefined : own;
   }
