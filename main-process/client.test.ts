@@ -250,6 +250,13 @@ test('sub-windows are placed over the class and shown on request', async () => {
   await toggle();
   expect([list.isVisible(), list.getBounds().x]).toEqual([true, 40]);
 
+  // Where the user has put it.
+  await list.setBounds({ x: 300 });
+  for (const type of ['hide', 'return']) {
+    await shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', { type });
+  }
+  expect([list.isVisible(), list.getBounds().x]).toEqual([true, 300]);
+
   await shell.message('bigClass', 'alwaysOnTopWindow', { key: 'bigClassMemberList', flag: true });
   expect([list.isAlwaysOnTop(), shell.window('bigClass').isAlwaysOnTop()]).toEqual([true, false]);
 });

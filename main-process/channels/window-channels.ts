@@ -80,6 +80,7 @@ export function windowChannels(client: Client): ChannelPart {
       async bigClassDisplayWindow(_sender, page, { type, data } = {}) {
         const window = windows.get(page);
         if (!window || !type) return;
+        if (type === 'return') return await window.showInactive();
         const wasVisible = window.isVisible();
         const isShowing = type === 'toggle' ? !wasVisible : type === 'show';
         const parent = windows.get('bigClass');

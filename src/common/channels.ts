@@ -13,6 +13,9 @@ export type LogLevel = 'error' | 'warn' | 'info' | 'verbose' | 'debug' | 'silly'
 export type CloseType = 'close' | 'reload' | 'initFail' | 'hide';
 export type WindowQuestion = 'isFullScreen' | 'isMaximized' | 'isMinimized' | 'isVisible' | 'isAlwaysOnTop';
 
+/** "return" shows it where it stood, and leaves the focus where it is. */
+export type SubWindowChange = 'show' | 'hide' | 'toggle' | 'return';
+
 /** A plain window operation: page name and the operation's arguments. */
 export interface WindowOperation {
   name: PageName;
@@ -61,10 +64,7 @@ export type MessagesToMain = {
   setAlwaysOnTop: [WindowOperation];
   alwaysOnTopWindow: [{ key: PageName; flag: boolean }];
   displayWindow: [page: PageName, show: boolean, bounds?: Partial<Bounds> | null];
-  bigClassDisplayWindow: [
-    page: SubWindowName,
-    options: { type?: 'show' | 'hide' | 'toggle'; data?: Placement },
-  ];
+  bigClassDisplayWindow: [page: SubWindowName, options: { type?: SubWindowChange; data?: Placement }];
   setWindowBounds: [{ windowName: PageName; bounds: Partial<Bounds> }];
   focusWindow: [page: PageName];
   theSetToolsBounds: [];

@@ -1,11 +1,18 @@
 import { onScopeDispose, watch } from 'vue';
 import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
+import type { WindowAbove } from '@common/channels';
 import type { SubWindowName } from '@common/pages';
-import { windowsAbove } from '@foundation/ui';
+import { isRoomWanted, windowsAbove } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 /** Delay before the second sub-window is created, so that the room loads first. */
 const SECOND_WINDOW_MS = 3000;
+
+/** They stand open beside the board for long. */
+const SIDE_WINDOWS = ['bigClassMemberList', 'bigClassInteraction'] as const;
+
+const hasWindow = (windows: readonly WindowAbove[], name: SubWindowName) =>
+  windows.some((one) => one.name === name);
 
 /** The discussion and the members' list are made early and hidden, so that a press shows them at once. */
 export function useSubWindows(): void {
@@ -21,10 +28,28 @@ export function useSubWindows(): void {
   create('bigClassMemberList');
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
+  /** Those that a dialog has no room beside: they are back when it is closed. */
+  let away: SubWindowName[] = [];
+
+  watch(isRoomWanted, (isWanted) => {
+    if (isWanted) {
+      if (share.getIsSelfScreenSharing) return;
+      away = SIDE_WINDOWS.filter((name) => hasWindow(windowsAbove.value, name));
+    }
+    for (const name of away) ipc.setBigClassDisplayWindow(name, { type: isWanted ? 'hide' : 'return' });
+    if (!isWanted) away = [];
+  });
+
+  function hearWindows(windows: WindowAbove[]): void {
+    // Somebody has opened it meanwhile: then it is his to close.
+    away = away.filter((name) => !hasWindow(windows, name) || hasWindow(windowsAbove.value, name));
+    windowsAbove.value = windows;
+  }
+
   function closeSubwindow(): void {
+    away = [];
     if (tools.getCommentShow) tools.commit('toggleCommentShow');
-    ipc.setBigClassDisplayWindow('bigClassInteraction', { type: 'hide' });
-    ipc.setBigClassDisplayWindow('bigClassMemberList', { type: 'hide' });
+    for (const name of SIDE_WINDOWS) ipc.setBigClassDisplayWindow(name, { type: 'hide' });
   }
   watch(
     () => root.afterClass,
@@ -33,7 +58,7 @@ export function useSubWindows(): void {
   watch(() => share.getIsSelfScreenSharing, closeSubwindow);
 
   const subscriptions = [
-    ipc.registerIpcEvent('windowsAbove', (windows) => (windowsAbove.value = windows)),
+    ipc.registerIpcEvent('windowsAbove', hearWindows),
     ipc.registerIpcEvent('bigClassSubWinCreated', (name) => {
       ipc.consoleLog(`【窗口】创建成功----name:${name}`, 'info');
       root.commit('setSubWinCreated', name);

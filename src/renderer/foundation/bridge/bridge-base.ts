@@ -7,6 +7,7 @@ import type {
   MessagesToMain,
   RequestChannel,
   RequestsToMain,
+  SubWindowChange,
   WindowQuestion,
 } from '@common/channels';
 import {
@@ -183,7 +184,7 @@ export class BridgeBase {
 
   setBigClassDisplayWindow(
     name: SubWindowName,
-    options: { type?: 'show' | 'hide' | 'toggle'; data?: Placement } = {},
+    options: { type?: SubWindowChange; data?: Placement } = {},
   ): void {
     this.send('bigClassDisplayWindow', name, options);
   }

@@ -14,7 +14,7 @@ test.each([
   { above: [{ ...LIST, x: 100 }], width: 1366, sides: { left: 560, right: 8 } },
   { above: [LIST, { ...TALK, x: -900 }], width: 1366, sides: { left: 8, right: 824 } },
   { above: [{ ...LIST, x: 300 }], width: 1100, sides: { left: 760, right: 8 } },
-  { above: [{ ...LIST, x: 250 }], width: 900, sides: undefined },
+  { above: [{ ...LIST, x: 250 }], width: 900, sides: { left: 8, right: 658 } },
 ])('under $above.length windows on $width pixels a dialog leaves $sides free', ({ above, width, sides }) => {
   expect(freeSides(DIALOG, page(width), above)).toEqual(sides);
 });

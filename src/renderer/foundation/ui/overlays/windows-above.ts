@@ -1,13 +1,22 @@
-import { ref, shallowRef, watch, type Ref } from 'vue';
+import { computed, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue';
 import type { WindowAbove } from '@common/channels';
 import type { Bounds, Size } from '@common/geometry';
 
 const EDGE_PX = 8;
-/** Beside other windows a dialog may become narrower; with less than this part of its width it stays. */
+/** Beside other windows a dialog may become narrower; with less than this part of its width it asks for room. */
 const LEAST_PART = 2 / 3;
+/** Under a window that was opened after it even a narrower one is of more use. */
+const LEAST_PX = 320;
 
 /** For pages with windows of their own above them: where these are now, in the page's pixels. */
 export const windowsAbove = shallowRef<readonly WindowAbove[]>([]);
+
+/** Open dialogs that found too little room beside those windows. */
+const cramped = shallowReactive(new Set<HTMLElement>());
+/** The page puts the windows above it away as long as this holds. */
+export const isRoomWanted = computed(() => cramped.size > 0);
+/** Where they stood before: they come back. */
+let putAway: readonly WindowAbove[] = [];
 
 const endOf = ({ x, width }: Bounds) => x + width;
 
@@ -41,32 +50,54 @@ export function freeSides(dialog: Size, page: Size, above: readonly Bounds[]): F
   const room = { x: 0, y: 0, ...page };
   const middle = { x: (page.width - dialog.width) / 2, y: (page.height - dialog.height) / 2, ...dialog };
   const free = freePart(room, middle, above);
-  if (free === room || free.width < dialog.width * LEAST_PART + 2 * EDGE_PX) return undefined;
+  if (free === room) return undefined;
   return { left: free.x + EDGE_PX, right: page.width - endOf(free) + EDGE_PX };
 }
 
 const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
-/** Looked up whenever the dialog opens, but after its first frame: it fades in meanwhile. */
+/**
+ * Looked up whenever the dialog opens, but after its first frame: it fades in meanwhile. It is looked up again when
+ * other windows come or go.
+ */
 export function useFreeSides(
   box: Readonly<Ref<HTMLElement | null>>,
   isOpen: () => boolean,
+  /** Pixels, where nothing narrows it. */
+  width: () => number,
 ): Readonly<Ref<FreeSides | undefined>> {
   const sides = ref<FreeSides>();
+  const find = ({ offsetHeight: height }: HTMLElement, above: readonly Bounds[]) => {
+    const page = { width: innerWidth, height: innerHeight };
+    return freeSides({ width: Math.min(width(), page.width), height }, page, above);
+  };
+  const hasRoom = (found: FreeSides | undefined, least: number) =>
+    !found || innerWidth - found.left - found.right >= least;
+
   watch(
     () => (isOpen() ? box.value : null),
-    async (element) => {
+    async (element, _before, onCleanup) => {
       if (!element) return;
+      onCleanup(() => cramped.delete(element));
       sides.value = undefined;
-      if (windowsAbove.value.length === 0) return;
+      if (windowsAbove.value.length === 0 && cramped.size === 0) return;
       await painted();
-      const { offsetWidth: width, offsetHeight: height } = element;
-      if (element === box.value && isOpen()) {
-        const page = { width: innerWidth, height: innerHeight };
-        sides.value = freeSides({ width, height }, page, windowsAbove.value);
+      if (element !== box.value || !isOpen()) return;
+      // Those that another dialog has sent away come back with its end.
+      const above = cramped.size > 0 ? putAway : windowsAbove.value;
+      if (hasRoom(find(element, above), width() * LEAST_PART)) {
+        sides.value = find(element, windowsAbove.value);
+        return;
       }
+      putAway = above;
+      cramped.add(element);
     },
     { immediate: true, flush: 'post' },
   );
+  watch(windowsAbove, (above) => {
+    if (!box.value || !isOpen()) return;
+    const found = find(box.value, above);
+    sides.value = hasRoom(found, LEAST_PX) ? found : undefined;
+  });
   return sides;
 }
