@@ -6,10 +6,6 @@ export const boardText = ownTexts({
   offPodium: { zh: '上台后才能使用画板', en: 'You can draw when you are on stage' },
   noRight: { zh: '讲师还没有授权你使用画板', en: 'The teacher hasn’t given you the brush yet' },
   ownDrawings: { zh: '只能擦除自己的涂鸦', en: 'You can only erase your own drawings' },
-  onlyThisPage: {
-    zh: '只清除本页笔迹，可以撤销',
-    en: 'Only the drawings on this page are removed, and you can undo it',
-  },
   foldTools: { zh: '收起工具', en: 'Hide the tools' },
   unfoldTools: { zh: '展开工具', en: 'Show the tools' },
   drawingTools: { zh: '画板工具', en: 'Drawing tools' },

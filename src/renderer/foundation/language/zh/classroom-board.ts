@@ -25,7 +25,7 @@ export default {
   c_noWebcamDetectedZoomInProhibited: '未检测到摄像头，无法放大',
   c_microphoneDisabled: '已关闭麦克风',
   c_microphoneEnabled: '已开启麦克风',
-  c_whiteboardDeletedForeverMsg: '清屏后，白板内容将无法恢复',
+  c_whiteboardDeletedForeverMsg: '清除本页的笔迹？可以撤销。',
   c_networkUnstable: '当前网络不稳定',
   c_recordQualityLow: '录制质量较低',
   c_checkNetwork: '请检查网络',

@@ -34,8 +34,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
 
   async function clear(): Promise<void> {
     const title = t('c_whiteboardDeletedForeverMsg');
-    const message = boardText('onlyThisPage');
-    if (await isConfirmed({ title, message, buttonRightDown: true, width: 460 }))
+    if (await isConfirmed({ title, buttonRightDown: true, width: 460 }))
       services.quorvoBoard?.setType('clear');
   }
 
