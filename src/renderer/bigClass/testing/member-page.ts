@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { createApp, h } from 'vue';
+import { createApp, h, ref } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
 import {
   runStoreEffects,
@@ -57,7 +57,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
       const { entries } = useOpenClassroom(entered, share.relays);
       share.open();
       useRewards();
-      useClassDelay();
+      useClassDelay(ref(false));
       muteAll = useMuteMessages().changeForAll;
       tools = useMemberTools(share);
       return () => [ownTile(), tools!.render(entries.value)];

@@ -92,7 +92,16 @@ declare module '@foundation/bridge/page-messages' {
     'passive-exit': [];
     'on-toast': [toast: RelayedToast];
     'class-delay-tip': [
-      | { type: 'confirm'; data: { title: string; confirmText: string; cancelText: string; times: number } }
+      | {
+          type: 'confirm';
+          data: {
+            title: string;
+            confirmText: string;
+            confirmTip?: string;
+            cancelText: string;
+            times: number;
+          };
+        }
       | { type: 'response'; data: boolean },
     ];
     'class-delay-callback': [answer: boolean | number];

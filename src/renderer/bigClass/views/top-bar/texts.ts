@@ -7,5 +7,10 @@ export const topBarText = ownTexts({
     en: "The teacher's client does not answer. Please try again",
   },
   findingOut: { zh: '服务器没有响应，正在确认…', en: 'No answer from the server. Checking again…' },
+  prolongLate: {
+    zh: '课程已超时，是否需要延时？',
+    en: 'The course has run past its end. Extend the course time?',
+  },
+  lastExtension: { zh: '将课程延长30分钟', en: 'Extends the class by 30 minutes' },
   notEnded: { zh: '下课失败', en: 'The course could not be ended' },
 });

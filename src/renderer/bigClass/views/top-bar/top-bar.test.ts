@@ -7,6 +7,7 @@ import {
   useOperateAuthModule,
   usePersonalInfoModule,
   useRootStore,
+  useScreenShareModule,
 } from '@classroom/store';
 import type { RoleCode } from '@common/records';
 import type { LessonState } from '@foundation/constants';
@@ -25,7 +26,7 @@ vi.mock('@foundation/ui/countdown', async () => ({
     return { send: (message: CountdownMessage) => countdown.receive(message) };
   },
 }));
-const isConfirmed = vi.hoisted(() => vi.fn(async () => true));
+const isConfirmed = vi.hoisted(() => vi.fn(async (_question: { title?: string }) => true));
 vi.mock('@foundation/ui/overlays/confirm', () => ({
   isConfirmed,
   dismissConfirm: vi.fn(),
@@ -53,6 +54,7 @@ function enterClass(role: RoleCode, lessonState: LessonState, times: { begin?: n
         classBegin: did('begin'),
         classOver: did('over'),
         closeBigClass: did('leave'),
+        delayClass: async (seconds: number) => void steps.push(`prolong by ${seconds}`),
       },
     },
   });
@@ -62,7 +64,7 @@ function enterClass(role: RoleCode, lessonState: LessonState, times: { begin?: n
   const view = room.enter(() => {
     const clock = useClassClock();
     const state = useClassState(() => {});
-    useClassDelay();
+    useClassDelay(clock.isOverTime);
     return { clock, state };
   });
   leave = view.leave;
@@ -167,4 +169,51 @@ test('nobody is asked to prolong a class once a colleague has answered, or it is
   root.commit('setLessonState', 2);
   shell.receive('class-delay-callback', [1]);
   expect(isConfirmed).not.toHaveBeenCalled();
+});
+
+test.each([
+  { end: 'is to come', passed: 3300, title: '课程还剩5分钟，是否需要延时？', does: ['prolong by 0'] },
+  { end: 'has passed', passed: 3602, title: '课程已超时，是否需要延时？', does: [] },
+])('"ignore" ends a class on time, but never at once: its end $end', async ({ passed, title, does }) => {
+  const { clock, shell, root } = enterClass(0, 0);
+  shell.settings.currentWindowIds = { bigClassScreenShareStatusBar: 7 };
+  startedAt = Date.now() - 3_300_000;
+  root.commit('setLessonState', 1);
+  let answer = (_isWanted: boolean) => {};
+  isConfirmed.mockImplementationOnce(() => new Promise((done) => (answer = done)));
+  shell.receive('class-delay-callback', [2]);
+  vi.advanceTimersByTime((passed - 3300) * 1000);
+  expect([clock.rangeTime.value, isConfirmed.mock.lastCall![0].title]).toEqual([passed, title]);
+  answer(false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(steps).toEqual(does);
+
+  // The same in the bar of a share.
+  steps = [];
+  shell.receive('class-delay-callback', [false]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(steps).toEqual(does);
+});
+
+test('the question in the bar of a share follows the time, until it is answered', async () => {
+  const { services, shell, root } = enterClass(0, 0);
+  shell.settings.currentWindowIds = { bigClassScreenShareStatusBar: 7 };
+  startedAt = Date.now() - 3_300_000;
+  root.commit('setLessonState', 1);
+  const { commit } = useScreenShareModule();
+  commit('updateCurrentSharingUserId', OWN_ID);
+  commit('updateCurrentIsSharing', true);
+  const titles = () =>
+    shell.sent.splice(0).flatMap(({ channel, values }) => {
+      const [tip] = values as [{ data: { title?: string } }];
+      return channel === 'class-delay-tip' ? [tip.data.title ?? 'closed'] : [];
+    });
+  services.quorvoTim.emit('class-delay-tips', 1);
+  expect(titles()).toEqual(['课程还剩5分钟，还可延迟1次']);
+  await vi.advanceTimersByTimeAsync(302_000);
+  expect(titles()).toEqual(['课程已超时，是否需要延时？']);
+  shell.receive('class-delay-callback', [false]);
+  startedAt = Date.now();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(titles()).toEqual(['closed']);
 });

@@ -1,3 +1,4 @@
+import { watch, type Ref } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useRootStore, useScreenShareModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
@@ -6,12 +7,18 @@ import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
 import { formatDate, HALF_HOUR_SECONDS } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 import { CLASS_QUESTION, useColleagues } from './colleagues';
+import { topBarText } from './texts';
 
-/** Five minutes before the end the teaching side is asked whether the class shall go on. */
-export function useClassDelay() {
+/**
+ * Five minutes before the end the teaching side is asked whether the class shall go on. The question stays, and the
+ * class runs on, until somebody answers.
+ */
+export function useClassDelay(isOverTime: Readonly<Ref<boolean>>) {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoTim, user } = services;
   const root = useRootStore();
+  /** Extensions left, while the status bar asks about them. */
+  let timesInBar = 0;
 
   const { memberOf, ownMember, tellStaff } = useColleagues({
     delayClass(_data, senderId) {
@@ -30,25 +37,41 @@ export function useClassDelay() {
 
   /** While the own screen is shared the status bar shows the question. */
   function answerStatusBar(data: boolean): void {
+    timesInBar = 0;
     ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
   }
+
+  const titleOf = (times: number) => {
+    if (isOverTime.value) return topBarText('prolongLate');
+    return t(times === 1 ? 'c_only5IsExtend2' : 'c_only5IsExtend');
+  };
+  const buttonsOf = (times: number) => ({
+    confirmText: t(times === 1 ? 'c_30mEndClass' : 'c_extend30'),
+    confirmTip: times === 1 ? topBarText('lastExtension') : '',
+    cancelText: t('c_igone'),
+  });
+
+  function askInStatusBar(times: number): void {
+    timesInBar = times;
+    const data = { title: titleOf(times), ...buttonsOf(times), times };
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'confirm', data });
+  }
+  watch(isOverTime, () => timesInBar > 0 && askInStatusBar(timesInBar));
 
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
   async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {
     if (!user.isStaff() || root.afterClass) return;
-    const isLast = times === 1;
-    const texts = {
-      title: t(isLast ? 'c_only5IsExtend2' : 'c_only5IsExtend'),
-      confirmText: t(isLast ? 'c_30mEndClass' : 'c_extend30'),
-      cancelText: t('c_igone'),
-    };
     if (useScreenShareModule().getIsSelfScreenSharing && !isShareEnding) {
-      const question = { type: 'confirm', data: { ...texts, times } } as const;
-      ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', question);
+      askInStatusBar(times);
       return;
     }
+    timesInBar = 0;
     const isWanted = await isConfirmed({
-      ...texts,
+      // Read anew as the planned end passes.
+      get title() {
+        return titleOf(times);
+      },
+      ...buttonsOf(times),
       buttonRightDown: true,
       isShadowClose: false,
       confirmType: CLASS_QUESTION,
@@ -73,6 +96,8 @@ export function useClassDelay() {
 
   async function cancleClassDelay(): Promise<void> {
     answerStatusBar(false);
+    // The server would end the class at once.
+    if (isOverTime.value) return;
     try {
       await courseManage.delayClass(0);
     } catch (refusal) {

@@ -29,6 +29,7 @@ export function useBarNotices({ isReady, isRunning }: BarState) {
   const delayTip = reactive({
     title: shareWindowText('delayQuestion'),
     confirmText: t('confirm'),
+    confirmTip: '',
     cancelText: t('cancel'),
     times: 0,
   });

@@ -20,6 +20,8 @@ export interface CustomDialogProps {
   buttonRightDown?: boolean;
   /** An empty text leaves the button out. */
   confirmText?: string;
+  /** Says more about the confirm button, while the pointer is on it. */
+  confirmTip?: string;
   cancelText?: string;
   moreText?: string;
   /** Off: what the dialog holds stays for its next opening. */
