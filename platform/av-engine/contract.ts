@@ -28,6 +28,8 @@ export interface RoomParams {
   businessInfo?: string;
   streamId?: string;
   role?: RoleType;
+  /** Comes back by itself: a newer client of the same user keeps its place. */
+  returns?: boolean;
 }
 
 export interface VideoEncoderParams {

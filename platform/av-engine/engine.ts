@@ -26,11 +26,11 @@ export class LocalAvEngine implements contract.AvEngine {
   }
 
   enterRoom(params: contract.RoomParams, scene: AppScene): void {
-    const { sdkAppId, roomId, userId, userSig } = params;
+    const { sdkAppId, roomId, userId, userSig, returns } = params;
     const role = params.role ?? RoleType.TRTCRoleAnchor;
     this.modules.setOwnUser(userId);
     this.modules.own.role = role;
-    this.modules.room.enter({ appId: Number(sdkAppId), roomId, userId, userSig, scene, role });
+    this.modules.room.enter({ appId: Number(sdkAppId), roomId, userId, userSig, scene, role }, returns);
     this.modules.figures.start();
   }
 

@@ -75,8 +75,11 @@ export interface MediaRoomOptions {
  * another carrier only has to fill this interface.
  */
 export interface MediaRoom {
-  /** Answered by `onEnterRoom`. Tracks that are published or subscribed before count from the entry on. */
-  enter(entry: EnterRequest): void;
+  /**
+   * Answered by `onEnterRoom`. Tracks that are published or subscribed before count from the entry on. `returns`: see
+   * `RoomParams`.
+   */
+  enter(entry: EnterRequest, returns?: boolean): void;
   /** Always answered by `onExitRoom`. */
   exit(): void;
   setRole(role: RoleType): void;

@@ -339,6 +339,20 @@ test('from a member without sound and pictures something still comes, as long as
   await expect.poll(received, { timeout: 4000 }).toBeGreaterThan(before!);
 });
 
+test('who returns by himself with a new signature leaves the room to a newer client', async () => {
+  const old = await room.enter(11, 'lu_ben');
+  await room.platform.hook('av', { userId: 'lu_ben', do: 'refuse' });
+  await room.platform.hook('av', { userId: 'lu_ben', do: 'drop' });
+  await old.evaluate(() => member.next('onExitRoom', [2]));
+  const fresh = await room.enter(11, 'lu_ben');
+  await old.evaluate(async () => {
+    const since = member.heard.length;
+    member.engine.enterRoom({ ...account, sdkAppId: account.appId, returns: true }, 0);
+    await member.next('onExitRoom', [2], since);
+  });
+  expect(await fresh.evaluate(() => member.count('onExitRoom'))).toBe(0);
+});
+
 test('a role that changes while the entry is on its way counts', async () => {
   const anna = await room.enter(8, 'lt_anna');
   const ben = await room.open(8, 'lu_ben', { scene: 1, role: 21 });

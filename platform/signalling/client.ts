@@ -16,8 +16,9 @@ import {
 export { SignallingError };
 
 /**
- * Connection states after `open`. "replaced": a newer client of the same user has logged in; "refused": the
- * hub rejected the handshake of a reconnection. After these two the client does not reconnect.
+ * Connection states after `open`. "replaced": a newer client of the same user has logged in, perhaps before an `open`
+ * that returns; "refused": the hub rejected the handshake of a reconnection. After these two the client does not
+ * reconnect.
  */
 export type SignallingState = 'disconnected' | 'connecting' | 'connected' | 'replaced' | 'refused';
 
@@ -33,6 +34,8 @@ interface SignallingOptions {
    */
   onGreeted?(answer: any, resumed: boolean): void | Promise<void>;
   onState?(state: SignallingState, error?: SignallingError): void;
+  /** `since` of an earlier client in whose place this one returns. */
+  since?: number;
 }
 
 const RETRY_MS = [0, 200, 500, 1_000, 2_000, 3_000];
@@ -49,14 +52,16 @@ export class SignallingClient {
   private staying = false;
   private received = 0;
   /** The hub's time of the first login; 0 before it. */
-  private since = 0;
+  since: number;
   private lastHeard = 0;
   private failures = 0;
   private readonly requests = new Requests((frame) => this.socket?.send(frame));
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private silenceTimer: ReturnType<typeof setInterval> | undefined;
 
-  constructor(private readonly options: SignallingOptions) {}
+  constructor(private readonly options: SignallingOptions) {
+    this.since = options.since ?? 0;
+  }
 
   get connected(): boolean {
     return this.greeted;
@@ -194,7 +199,8 @@ export class SignallingClient {
   private end(state: SignallingState, error?: SignallingError): void {
     const wasStaying = this.staying;
     this.leave();
-    if (wasStaying) this.options.onState?.(state, error);
+    // Who returns by a new handshake is sent away before he stays.
+    if (wasStaying || state === 'replaced') this.options.onState?.(state, error);
   }
 
   private dropSocket(code = 1000): void {

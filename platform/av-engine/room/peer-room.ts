@@ -68,9 +68,9 @@ export class PeerRoom extends TrackRoom implements MediaRoom {
     void this.members.prepare();
   }
 
-  enter(entry: EnterRequest): void {
+  enter(entry: EnterRequest, returns?: boolean): void {
     this.outgoing.setAllowed(entry.role !== RoleType.TRTCRoleAudience);
-    void this.session.enter(entry);
+    void this.session.enter(entry, returns);
   }
 
   exit(): void {

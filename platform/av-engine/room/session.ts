@@ -33,6 +33,8 @@ type AnyRequest = { [Op in keyof AvRequests]: [op: Op, data: AvRequests[Op]] }[k
 export class RoomSession {
   private client: SignallingClient | undefined;
   private entry: EnterRequest | undefined;
+  /** The hub's time of the latest login that was no return. */
+  private since = 0;
   private entered = false;
   private told = '';
   private goneTimer: ReturnType<typeof setTimeout> | undefined;
@@ -48,9 +50,10 @@ export class RoomSession {
     return this.entered && this.client?.connected === true;
   }
 
-  async enter(entry: EnterRequest): Promise<void> {
+  async enter(entry: EnterRequest, returns = false): Promise<void> {
     const { address, events, members } = this.options;
     this.close();
+    if (!returns) this.since = 0;
     this.entry = entry;
     const started = performance.now();
     const client = new SignallingClient({
@@ -71,6 +74,7 @@ export class RoomSession {
         if (!resumed) this.begin(answer);
       },
       onState: (state) => this.stateChanged(state),
+      since: this.since,
     });
     this.client = client;
     try {
@@ -135,6 +139,7 @@ export class RoomSession {
 
   close(): void {
     clearTimeout(this.goneTimer);
+    this.since = this.client?.since ?? this.since;
     this.client?.close();
     this.client = undefined;
     this.entered = false;

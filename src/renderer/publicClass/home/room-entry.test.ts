@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SETTLED_MS } from '../constants/times';
-import { useMulTeachersModule } from '../store';
+import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import { useRoomEntry } from './use-room-entry';
 
@@ -30,5 +30,38 @@ test('whom the server has forgotten during a break enters once more, unless he h
   useMulTeachersModule().setOnlineUsers([]);
   Object.assign(services.run, { isOut: true });
   expect([await happens('onConnectionRecovery'), await happens('enterRoomSuccess')]).toEqual([3, 3]);
+  leave();
+});
+
+test('whose sound and picture were thrown out may enter again, unless another computer has taken over', async () => {
+  const enterRoom = vi.fn();
+  const { av, im, enter } = openLive({
+    services: {
+      findOtherClient: async () => undefined,
+      enter: async () => {},
+      room: { enterRoom: async () => {} },
+      stage: { refresh: async () => {}, comeBack: async () => {} },
+      quorvoTrtc: { enterRoom },
+      roomOptions: {},
+    },
+  });
+  const { leave, ...home } = enter(useRoomEntry);
+  const isTold = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return home.isFailureShown.value;
+  };
+  await home.enter();
+  useRoomModule().roomInfoReady = true;
+  av.emit('enterRoomSuccess', 1);
+  im.emit('txIm-enter-room');
+  expect(await isTold(10_000)).toBe(false);
+  av.emit('on-exit-room', 2);
+  expect([await isTold(3000), enterRoom.mock.calls.length]).toEqual([true, 0]);
+  void home.retry();
+  av.emit('enterRoomSuccess', 1);
+  expect([await isTold(3000), enterRoom.mock.calls.length]).toEqual([false, 1]);
+  av.emit('on-exit-room', 2);
+  useStatusBarModule().singleTick = true;
+  expect(await isTold(3000)).toBe(false);
   leave();
 });

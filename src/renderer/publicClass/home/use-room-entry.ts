@@ -5,6 +5,7 @@ import { t } from '@foundation/language';
 import { failureText, leaveTrace, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
+import { LeaveReason } from '@platform/av-engine/constants';
 import { SETTLED_MS } from '../constants/times';
 import { usePublicClass } from '../page';
 import { liveCommands } from '../services/api';
@@ -33,7 +34,9 @@ export function useRoomEntry() {
     () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
   );
   const isLasting = refDebounced(serviceNotReadyFlag, LASTING_MS);
-  const isFailureShown = computed(() => serviceNotReadyFlag.value && isLasting.value);
+  const isFailureShown = computed(
+    () => serviceNotReadyFlag.value && isLasting.value && !useStatusBarModule().singleTick,
+  );
   watchEffect(() => (useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value));
 
   endWithScope(
@@ -52,6 +55,10 @@ export function useRoomEntry() {
     quorvoTrtc.on('enterRoomFail', (content) => {
       publicClassReport({ key: 'trtc_enter_room_failure', topic: 'startLive:trtc', content });
       status.trtc = 'notReady';
+    }),
+    // Nobody enters again by himself here: two computers of a teacher would throw each other out in turn.
+    quorvoTrtc.on('on-exit-room', (reason) => {
+      if (reason !== LeaveReason.Left) status.trtc = 'notReady';
     }),
   );
 

@@ -49,8 +49,8 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   readonly screen: LiveScreenShare;
   private readonly sound: SoundRules;
   private definitionLevel = USUAL_DEFINITION;
-  /** Enters the room, also once more; nothing after the exit. */
-  private entry: (() => void) | undefined;
+  /** Enters the room, also once more by itself; nothing after the exit. */
+  private entry: ((returns: boolean) => void) | undefined;
   private readonly nextEntry = new RetryTimer();
   /** The engine has been refused its way back into the room. */
   private isRefused = false;
@@ -150,13 +150,16 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     };
     this.nextEntry.stop();
     // The signature may be another one by the next try.
-    this.entry = () => this.rtcCloud.enterRoom({ ...params, ...options.sdkInfo }, AppScene.TRTCAppSceneLIVE);
-    this.entry();
+    this.entry = (returns) => {
+      this.isRefused = false;
+      this.rtcCloud.enterRoom({ ...params, ...options.sdkInfo, returns }, AppScene.TRTCAppSceneLIVE);
+    };
+    this.entry(false);
   }
 
   private failEntry(result: number): void {
     this.emit('enterRoomFail', result);
-    this.nextEntry.plan(() => this.entry?.());
+    this.nextEntry.plan(() => this.entry?.(true));
   }
 
   /** For good: whatever the page still shows, camera and microphone stay off. */

@@ -87,7 +87,10 @@ test('whoever is refused the way back into the room comes with the signature of 
   expect(recovered).not.toHaveBeenCalled();
   tell('onEnterRoom', 5);
   expect(recovered).toHaveBeenCalledOnce();
-  expect(calls.enterRoom?.map(([params]) => params)).toMatchObject([{ userSig: 'old' }, { userSig: 'new' }]);
+  expect(calls.enterRoom?.map(([params]) => params)).toMatchObject([
+    { userSig: 'old', returns: false },
+    { userSig: 'new', returns: true },
+  ]);
 });
 
 test('at a round table the host is always heard, others while their microphone is on', async () => {

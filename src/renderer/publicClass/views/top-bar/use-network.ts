@@ -46,7 +46,7 @@ export function useNetwork() {
   const isOnline = useOnline();
   /** The machine can be online and the room out of reach. */
   const isConnected = ref(true);
-  /** On purpose: then the network has nothing to say any more. */
+  /** Outside the room the network has nothing to say. */
   const hasLeft = ref(false);
   const quality = ref<number>(NetworkQuality.Unknown);
   const figures = reactive({ loss: 0, systemCpu: 0, speed: 0 });
@@ -65,6 +65,7 @@ export function useNetwork() {
       isConnected.value = true;
       measure(NetworkQuality.Unknown);
     }),
+    quorvoTrtc.on('enterRoomSuccess', () => (hasLeft.value = false)),
     quorvoTrtc.on('onNetworkQuality', measure),
     quorvoTrtc.on('onStatistics', (statistics) => {
       latest = statistics;
