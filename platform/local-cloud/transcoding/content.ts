@@ -29,12 +29,15 @@ function compoundFormat(file: Buffer): DocumentFormat {
   return 'doc';
 }
 
+export const isPdf = (bytes: Uint8Array): boolean =>
+  Buffer.from(bytes.subarray(0, HEAD_BYTES)).includes('%PDF-');
+
 /** The name of a file may lie: who renames an old presentation hasn't converted it. */
 export function formatOf(bytes: Uint8Array): DocumentFormat {
   if (bytes.length === 0) throw new UnreadableDocument('empty');
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   const head = file.subarray(0, HEAD_BYTES);
-  if (head.includes('%PDF-')) return 'pdf';
+  if (isPdf(bytes)) return 'pdf';
   if (head.indexOf(COMPOUND_FILE) === 0) return compoundFormat(file);
   if (head.indexOf(ZIP) === 0) {
     if (file.includes('ppt/presentation.xml')) return 'pptx';

@@ -17,6 +17,8 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
     en: 'It has more than 2000 pages. Split it into several files',
   },
   tooSlow: { zh: '内容太复杂，请另存为 pdf 后上传', en: 'It is too complex. Save it as pdf and upload that' },
+  /** Of a pdf. */
+  tooComplex: { zh: '内容太复杂', en: 'It is too complex' },
   unknown: { zh: '转码意外中断，请重新上传', en: 'Something went wrong. Upload the file again' },
   simplified: {
     zh: '图形和版式可能与原文件不同，pdf 则保持原样',
@@ -26,6 +28,7 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
     zh: '文件已损坏，有些页无法显示；请重新导出后上传',
     en: 'It is damaged, some pages can’t be shown. Export it again and upload that',
   },
+  complexPages: { zh: '有些页内容太复杂，无法显示', en: 'Some pages are too complex to be shown' },
   missingPages: {
     zh: '文件已损坏，可能缺页；请重新导出后上传',
     en: 'It is damaged, pages may be missing. Export it again and upload that',

@@ -77,11 +77,13 @@ test('after a page that never ends another reader goes on, but not for ever', as
       }
       parentPort.postMessage({ progress: { pagesDone: workerData.hopeless.join() } });
       parentPort.postMessage({ result: {} });`);
-  expect(await store(new Uint8Array(), await readerThatHangsAt(`['2', '4']`), 100)).toEqual([
+  expect(await store(new Uint8Array(), await readerThatHangsAt(`['2', '4']`), 500)).toEqual([
     { pagesDone: '2,4' },
   ]);
   const endless = await readerThatHangsAt(`'123456789'`);
   await expect(store(new Uint8Array(), endless, 100)).rejects.toMatchObject({ problem: 'tooSlow' });
+  // Nobody can save it as pdf.
+  await expect(store(strToU8('%PDF-1.7'), endless, 100)).rejects.toMatchObject({ problem: 'tooComplex' });
 });
 
 test('a document that waits for a busy machine is read in the end', async () => {

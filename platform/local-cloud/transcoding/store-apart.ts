@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { ConversionProblem } from '../world/model';
+import { isPdf } from './content';
 import { endOffice, type OfficeRun } from './office';
 import { UnreadableDocument } from './problems';
 import type { Progress, StoredDocument } from './store-pages';
@@ -32,6 +33,7 @@ async function runReader(
     workerData: document,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
   });
+  const tooSlow = isPdf(document.bytes) ? 'tooComplex' : 'tooSlow';
   let before = process.cpuUsage();
   let office: OfficeRun | undefined;
   const leaveNothing = () => void (office && endOffice(office));
@@ -57,9 +59,9 @@ async function runReader(
       }
     });
     reader.on('error', ({ code, message }: NodeJS.ErrnoException) =>
-      fail(new UnreadableDocument(code === 'ERR_WORKER_OUT_OF_MEMORY' ? 'tooSlow' : 'unknown', message)),
+      fail(new UnreadableDocument(code === 'ERR_WORKER_OUT_OF_MEMORY' ? tooSlow : 'unknown', message)),
     );
-    reader.on('exit', () => fail(new UnreadableDocument('tooSlow', 'reading it took too long')));
+    reader.on('exit', () => fail(new UnreadableDocument(tooSlow, 'reading it took too long')));
   }).finally(() => {
     clearInterval(timer);
     process.off('exit', leaveNothing);

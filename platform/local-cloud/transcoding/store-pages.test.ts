@@ -44,6 +44,16 @@ test('a document that goes on still knows of the broken pages that are behind it
   expect(await storePages(rest, () => {})).toMatchObject({ pagesDone: 6, problem: 'brokenPages' });
 });
 
+test('pages that stopped their readers were too complex, not damaged', async () => {
+  const without = (...hopeless: string[]) =>
+    storePages({ bytes: pdfWithout([]), folder, hopeless }, () => {});
+  expect(await without('2')).toMatchObject({ pagesDone: 6, problem: 'complexPages' });
+  expect(await drawn()).toBe('1.jpg 2.svg 3.jpg 4.jpg 5.jpg 6.jpg');
+
+  await rm(folder, { recursive: true });
+  await expect(without('1', '2', '3', '4', '5', '6')).rejects.toMatchObject({ problem: 'tooComplex' });
+});
+
 test('a pdf without a single page that can be shown is refused', async () => {
   const told: unknown[] = [];
   const document = { bytes: pdfWithout([1, 2, 3, 4, 5, 6]), folder };

@@ -16,8 +16,9 @@ export interface Progress extends Outline {
 }
 
 const UNFINISHED_FILE = 'unfinished';
-/** Says to later runs that some pages could not be drawn. */
+/** Say to later runs that some pages could not be drawn. */
 const BROKEN_FILE = 'broken';
+const COMPLEX_FILE = 'complex';
 
 const isPicture = (name: string) => /^\d+(_\d+)?$/.test(name);
 
@@ -35,8 +36,7 @@ export async function storePages(
   const kept = new Set((await readdir(folder)).map((file) => parse(file).name));
   /** By page, how many pictures are missing. */
   let left: number[] | undefined;
-  let hasBroken = kept.has(BROKEN_FILE);
-  let isReadable = [...kept].some(isPicture);
+  let isReadable = [...kept].some((name) => isPicture(name) && !hopeless.includes(name));
   const countDone = () => left?.filter((missing) => missing <= 0).length ?? 0;
 
   async function count({ steps }: Outline): Promise<number[]> {
@@ -60,8 +60,9 @@ export async function storePages(
       isReadable = true;
       return page;
     } catch {
-      if (!hasBroken) await write(BROKEN_FILE, '');
-      hasBroken = true;
+      const reason = hopeless.includes(name) ? COMPLEX_FILE : BROKEN_FILE;
+      if (!kept.has(reason)) await write(reason, '');
+      kept.add(reason);
       return { picture: drawBrokenPage(outline) };
     }
   }
@@ -74,7 +75,9 @@ export async function storePages(
     await write(`${name}.${typeof picture === 'string' ? 'svg' : 'jpg'}`, picture);
     if ((left[parseInt(name) - 1]! -= 1) <= 0 && isReadable) tell({ ...outline, pagesDone: countDone() });
   });
-  if (!isReadable && countDone() === outline.steps.length) throw new UnreadableDocument('damaged');
-  const problem = outline.problem ?? (hasBroken ? 'brokenPages' : undefined);
-  return { ...outline, problem, pagesDone: countDone() };
+  const isComplex = kept.has(COMPLEX_FILE);
+  if (!isReadable && countDone() === outline.steps.length)
+    throw new UnreadableDocument(isComplex ? 'tooComplex' : 'damaged');
+  const missing = kept.has(BROKEN_FILE) ? 'brokenPages' : isComplex ? 'complexPages' : undefined;
+  return { ...outline, problem: outline.problem ?? missing, pagesDone: countDone() };
 }

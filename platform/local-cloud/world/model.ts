@@ -110,9 +110,11 @@ export type ConversionProblem =
   | 'oldFormat'
   | 'tooLong'
   | 'tooSlow'
+  | 'tooComplex'
   | 'unknown'
   | 'simplified'
   | 'brokenPages'
+  | 'complexPages'
   | 'missingPages';
 
 export interface Material {
