@@ -11,9 +11,23 @@ import type { DocumentFormat } from './content';
 const LONGEST_WORK_MS = 10 * 60_000;
 const SETUP_CHECK_MS = 500;
 
-/** Pictures that a document only names could be any files of this machine, or pages of its network. */
+/** Nothing listens there: who is sent there for a page of the network gets none. */
+const DEAD_PORT = 1;
+const settingOf = (path: string, name: string, value: string | boolean | number) =>
+  `<item oor:path="/org.openoffice.${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`;
+
+/** What a document only names could be any files of this machine, or pages of any network. */
 const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
-<oor:items xmlns:oor="http://openoffice.org/2001/registry"><item oor:path="/org.openoffice.Office.Common/Security/Scripting"><prop oor:name="BlockUntrustedRefererLinks" oor:op="fuse"><value>true</value></prop></item></oor:items>`;
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">${[
+  settingOf('Office.Common/Security/Scripting', 'BlockUntrustedRefererLinks', true),
+  // 2: the proxy is the one that is named here. Web pages load style sheets and backgrounds in spite of the first setting.
+  settingOf('Inet/Settings', 'ooInetProxyType', 2),
+  settingOf('Inet/Settings', 'ooInetNoProxy', ''),
+  ...['HTTP', 'HTTPS', 'FTP'].flatMap((kind) => [
+    settingOf('Inet/Settings', `ooInet${kind}ProxyName`, '127.0.0.1'),
+    settingOf('Inet/Settings', `ooInet${kind}ProxyPort`, DEAD_PORT),
+  ]),
+].join('')}</oor:items>`;
 
 const PROGRAMS = [
   ...(process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'soffice')),

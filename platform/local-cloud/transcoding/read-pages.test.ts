@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { pathToFileURL } from 'node:url';
 import { strFromU8, strToU8, zipSync } from 'fflate';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
@@ -170,6 +173,20 @@ test.skipIf(!office)('a document shows no file of the machine on which it is con
   const { files } = await read(strToU8(`<html><body><p>MM</p>${image}</body></html>`), office);
   const ink = await Promise.all(files.map(({ picture }) => inkOf(picture as Uint8Array)));
   expect(Math.max(...ink)).toBeLessThan(1);
+});
+
+test.skipIf(!office)('a web page loads nothing from the network while it is converted', async () => {
+  const asked: string[] = [];
+  const server = createServer(({ url = '' }, response) => {
+    asked.push(url);
+    response.end();
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const head = `<head><link rel="stylesheet" href="${origin}/a.css"></head>`;
+  await read(strToU8(`<html>${head}<body background="${origin}/b.png"><p>MM</p></body></html>`), office);
+  server.close();
+  expect(asked).toEqual([]);
 });
 
 test.skipIf(!office).each(['pptx', 'ppt'])('LibreOffice draws the clicks of a %s', async (format) => {
