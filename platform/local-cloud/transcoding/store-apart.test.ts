@@ -36,7 +36,7 @@ afterAll(() => rm(folder, { recursive: true }));
 const store = (bytes: Uint8Array, reader = program, limitMs?: number) => {
   const told: Progress[] = [];
   const document = { bytes, office: '', folder: join(folder, 'pages') };
-  return storePagesApart(reader, document, (progress) => told.push(progress), limitMs).then(() => told);
+  return storePagesApart(reader, document, (progress) => told.push(progress), { limitMs }).then(() => told);
 };
 
 async function readerOf(source: string): Promise<string> {

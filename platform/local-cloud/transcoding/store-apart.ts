@@ -18,6 +18,12 @@ const MOST_MEMORY_MB = 1024;
 /** Pages that are left out because they take too long or too much; each of them may cost minutes. */
 const MOST_HOPELESS = 5;
 
+interface Limits {
+  limitMs?: number;
+  /** Ends the reader, and the LibreOffice that it has begun. */
+  signal?: AbortSignal;
+}
+
 /**
  * One that hangs computes all the time; one that waits for a busy machine may take longer, and so may LibreOffice, which
  * has a limit of its own.
@@ -27,13 +33,16 @@ async function runReader(
   document: StoredDocument,
   tell: (progress: Progress) => void,
   begin: (name: string) => void,
-  limitMs: number,
+  { limitMs = LONGEST_WORK_MS, signal }: Limits,
 ): Promise<Progress> {
+  signal?.throwIfAborted();
   const reader = new Worker(program, {
     workerData: document,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
   });
   const tooSlow = isPdf(document.bytes) ? 'tooComplex' : 'tooSlow';
+  const end = () => void reader.terminate();
+  signal?.addEventListener('abort', end);
   let before = process.cpuUsage();
   let office: OfficeRun | undefined;
   const leaveNothing = () => void (office && endOffice(office));
@@ -41,7 +50,7 @@ async function runReader(
   const timer = setInterval(() => {
     if (office) return;
     const { user, system } = process.cpuUsage(before);
-    if ((user + system) / 1000 >= limitMs / 2) void reader.terminate();
+    if ((user + system) / 1000 >= limitMs / 2) end();
   }, limitMs);
   return new Promise<Progress>((done, fail) => {
     reader.on('message', (message: ReaderMessage) => {
@@ -64,6 +73,7 @@ async function runReader(
     reader.on('exit', () => fail(new UnreadableDocument(tooSlow, 'reading it took too long')));
   }).finally(() => {
     clearInterval(timer);
+    signal?.removeEventListener('abort', end);
     process.off('exit', leaveNothing);
     leaveNothing();
     // What it said last may come after its end.
@@ -79,7 +89,7 @@ export async function storePagesApart(
   program: string | undefined,
   document: StoredDocument,
   tell: (progress: Progress) => void,
-  limitMs = LONGEST_WORK_MS,
+  limits: Limits = {},
 ): Promise<Progress> {
   if (!program) return (await import('./store-pages')).storePages(document, tell);
   const hopeless: string[] = [];
@@ -87,9 +97,9 @@ export async function storePagesApart(
     let begun = '';
     const begin = (name: string) => void (begun = name);
     try {
-      return await runReader(program, { ...document, hopeless }, tell, begin, limitMs);
+      return await runReader(program, { ...document, hopeless }, tell, begin, limits);
     } catch (error) {
-      if (!begun || hopeless.length === MOST_HOPELESS) throw error;
+      if (limits.signal?.aborted || !begun || hopeless.length === MOST_HOPELESS) throw error;
       hopeless.push(begun);
     }
   }

@@ -39,6 +39,8 @@ function createTranscoder(services: CloudServices) {
   const folders = openPageFolders(dataFolder);
   /** To the readers of documents. */
   const orders = new Map<string, Int32Array>();
+  /** End the work on documents that are deleted before their first page. */
+  const endings = new Map<string, AbortController>();
   const inTurn = atMost(MOST_AT_ONCE);
   /** Documents that wait for their turn. True: they have no page yet, or somebody waits for one of them. */
   const waiting = new Map<string, boolean>();
@@ -48,7 +50,8 @@ function createTranscoder(services: CloudServices) {
     const own = beginOrders(orders.get(id));
     orders.set(id, own);
     const document = { bytes, orders: own, office: reader ?? findOffice(), folder: folders.unfinished(id) };
-    const result = await storePagesApart(documentReader, document, tell);
+    const signal = endings.get(id)?.signal;
+    const result = await storePagesApart(documentReader, document, tell, { signal });
     if (result.pagesDone === result.steps.length) await folders.finish(id);
     return result;
   }
@@ -89,11 +92,12 @@ function createTranscoder(services: CloudServices) {
     return inTurn(begin, () => waiting.get(id) === true);
   }
 
-  async function begin(material: Material): Promise<void> {
+  async function begin(material: Material, { signal }: AbortController): Promise<void> {
     if (isSample(material)) return void (await drawPages(material));
     if (suffixOf(material.url) !== 'pdf') await officeSetUp();
-    const draw = async () => !isClosed && drawPages(material);
-    while (!isClosed && !(await take(material.id, !material.page_count, draw)));
+    const isWanted = () => !isClosed && !signal.aborted;
+    const draw = async () => isWanted() && drawPages(material);
+    while (isWanted() && !(await take(material.id, !material.page_count, draw)));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -101,8 +105,11 @@ function createTranscoder(services: CloudServices) {
     const { id } = material;
     let job = running.get(id);
     if (!job) {
-      job = begin(material)
+      const ending = new AbortController();
+      endings.set(id, ending);
+      job = begin(material, ending)
         .catch((error) => {
+          if (ending.signal.aborted) return rm(folders.unfinished(id), { recursive: true, force: true });
           // A whole document whose pages are known can be read: the next look at it tries again.
           material.failed = !material.page_count;
           if (material.failed || isPartial(material)) material.problem = problemOf(error);
@@ -111,6 +118,7 @@ function createTranscoder(services: CloudServices) {
         .finally(() => {
           running.delete(id);
           orders.delete(id);
+          endings.delete(id);
           if (!isClosed) void world.changed();
         });
       running.set(id, job);
@@ -136,6 +144,11 @@ function createTranscoder(services: CloudServices) {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
       void work(material);
+    },
+    /** Boards may show a deleted document that has pages already: then the rest is still drawn. */
+    delete({ id, page_count }: Material): void {
+      delete world.data.materials[id];
+      if (!page_count) endings.get(id)?.abort();
     },
     /** Restarts conversions that the last run did not finish, or could have done better. */
     resume(): void {

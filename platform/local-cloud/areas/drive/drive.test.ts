@@ -182,7 +182,7 @@ test('a document that is known to be readable has not failed when its pages do n
   await without.close();
 });
 
-/** Draws the first of three pages, then what `order` says. Lets others go first when told so. */
+/** Draws the first of three pages, then what `order` says. Lets others go first when told so. Some hang. */
 const SLOW_READER = `import { parentPort, workerData } from 'node:worker_threads';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 const { folder, office, orders } = workerData;
@@ -198,6 +198,7 @@ function end(pagesDone) {
   process.exit();
 }
 setInterval(() => {
+  if (Buffer.from(workerData.bytes).toString().startsWith('hangs')) return;
   draw(1);
   const order = existsSync(office) && readFileSync(office, 'utf8');
   if (order === 'stop') throw new Error('Out of memory');
@@ -216,21 +217,29 @@ async function startSlowPlatform() {
     const user = await slow.login('13800000001');
     return (await driveList(user)).list.find(({ file_name }: { file_name: string }) => file_name === title);
   };
+  async function store(user: TestUser, title: string): Promise<string> {
+    const { sessionToken } = (await user.get('other/qv.big_class.class.get_cos_token')).credentials;
+    const stored = await fetch(`${slow.cloud.origin}/local/storage/files-1/${title}`, {
+      method: 'PUT',
+      headers: { 'X-Storage-Token': sessionToken },
+      body: title,
+    });
+    return (await stored.json()).Location;
+  }
+  async function send(title: string): Promise<void> {
+    const user = await slow.login('13800000001');
+    const data = { title, url: await store(user, title), material_size: 1 };
+    await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
+  }
   return {
     ...slow,
     order: (text: string) => writeFile(order, text),
     row,
+    store,
+    send,
     /** Until its first page can be used. */
     async upload(title: string): Promise<void> {
-      const user = await slow.login('13800000001');
-      const { sessionToken } = (await user.get('other/qv.big_class.class.get_cos_token')).credentials;
-      const stored = await fetch(`${slow.cloud.origin}/local/storage/files-1/${title}`, {
-        method: 'PUT',
-        headers: { 'X-Storage-Token': sessionToken },
-        body: title,
-      });
-      const data = { title, url: (await stored.json()).Location, material_size: 1 };
-      await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
+      await send(title);
       await expect.poll(() => row(title)).toMatchObject({ deal_state: 2, page_count: 3, pages_done: 1 });
     },
     async pages(title: string) {
@@ -269,6 +278,24 @@ test('boards learn that a document was deleted before its last pages were drawn'
   const page = async (number: number) => (await fetch(`${result_url}${number}.jpg`)).text();
   await expect.poll(() => page(3)).toContain('This page cannot be shown');
   expect(await page(1)).toBe('<svg/>');
+  await close();
+});
+
+test('documents that hang make room for others once they are deleted, from a drive or a live', async () => {
+  const { login, row, store, send, upload, close } = await startSlowPlatform();
+  const user = await login('13800000001');
+  const inLive = (command: string, fields: object) =>
+    user.get(`_alive/client/${command}`, { bizData: { alive_id: 'live_1', ...fields } });
+  await send('hangs.doc');
+  const file = { file_name: 'hangs.doc', file_url: await store(user, 'hangs-too.doc'), function_type: 2 };
+  const { file_id } = await inLive('upload_file', { ...file, file_size: 1 });
+  // One more waits for its turn: it is not begun any more.
+  await send('hangs-later.doc');
+  const ids = [(await row('hangs.doc')).id, (await row('hangs-later.doc')).id];
+  await user.get('user/qv.big_class.user.del_courseware', { material_id: ids });
+  await inLive('del_courseware_file', { file_id });
+  // They don't leave their places to each other.
+  for (const title of ['one.doc', 'two.doc']) await upload(title);
   await close();
 });
 

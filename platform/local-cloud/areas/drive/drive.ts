@@ -82,7 +82,7 @@ export const drive: AreaFactory = (services) => {
   function remove(request: CloudRequest): object {
     const ids = idsOf(request, 'material_id', 'ids', 'id');
     if (!ids.length) throw badFields('请选择要删除的文件', 'Choose the files to delete');
-    for (const { id } of ids.map((entry) => findOwn(request, entry))) delete world.data.materials[id];
+    ids.map((id) => findOwn(request, id)).forEach(transcoder.delete);
     return {};
   }
 

@@ -125,7 +125,7 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     '_alive/client/del_courseware_file': (request) => {
       const caller = studios.caller(request);
       const material = find(world.data.materials, textOf(caller.fields.file_id));
-      if (material?.live_id === caller.live.alive_id) delete world.data.materials[material.id];
+      if (material?.live_id === caller.live.alive_id) transcoderOf(services).delete(material);
       return {};
     },
   };
