@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { FILE_HEADERS, IM_FILES_PATH } from '../im/wire';
 import { STORAGE_TOKEN_HEADER } from '../storage/wire';
 import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
 import { BIG_CLASS_APP_ID } from './app-ids';
@@ -59,12 +60,67 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
       const send = async (name: string) => {
         const address = `${platform.cloud.origin}/local/storage/files-1/class/un_s1/${name}`;
         const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
-        const body = new Uint8Array(100_000_000);
+        const body = new Uint8Array(1_000_000);
         return (await fetch(address, { method: 'PUT', headers, body })).status;
       };
-      return [await send('1'), await send('2'), await send('3'), await send('4')];
+      const { rates } = platform.cloud.services;
+      rates.reset();
+      rates.take('storedByte', 'un_s1', 298_000_000);
+      return [await send('1'), await send('2'), await send('3')];
     },
-    [200, 200, 200, 507],
+    [200, 200, 507],
+  ],
+  [
+    'stores a drawing that would keep browsers busy',
+    async () => {
+      const send = async (user: TestUser) => {
+        const { credentials } = await user.get('other/qv.big_class.class.get_cos_token', LESSON);
+        const address = `${platform.cloud.origin}/local/storage/files-1/class/${user.token}/a.SVG`;
+        const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
+        return (await fetch(address, { method: 'PUT', headers, body: '<svg/>' })).status;
+      };
+      return [await send(student), await send(teacher)];
+    },
+    [415, 200],
+  ],
+  [
+    'fills the disk by way of the whiteboard',
+    async () => {
+      const board = access();
+      const send = async (type: string, bytes: number) => {
+        const headers = { ...boardHeaders(board), 'content-type': type };
+        const body = new Uint8Array(bytes);
+        return (await fetch(`${boardAddress(board)}/files`, { method: 'POST', headers, body })).status;
+      };
+      const allow = { ...LESSON, user_id: self.user_id };
+      const answers = [await send('image/png', 1)];
+      await teacher.get('manage/qv.big_class.student.board', { ...allow, is_forbid_board: 0 });
+      answers.push(await send('image/png', 1), await send('image/svg+xml', 1));
+      answers.push(await send('image/png', 11_000_000));
+      // What he has stored elsewhere counts, too.
+      const { rates } = platform.cloud.services;
+      rates.reset();
+      rates.take('storedByte', 'un_s1', 299_000_000);
+      answers.push(await send('image/png', 9_000_000));
+      return answers;
+    },
+    [403, 200, 415, 413, 507],
+  ],
+  [
+    'fills the disk with the files of messages',
+    async () => {
+      const headers = {
+        [FILE_HEADERS.app]: BIG_CLASS_APP_ID,
+        [FILE_HEADERS.user]: self.user_id,
+        [FILE_HEADERS.signature]: self.sign,
+      };
+      const send = async () => {
+        const request = { method: 'POST', headers, body: 'x'.repeat(32_000) };
+        return (await fetch(`${platform.cloud.origin}${IM_FILES_PATH}`, request)).status;
+      };
+      return new Set(await Promise.all(Array.from({ length: 200 }, send)));
+    },
+    new Set([200, 429]),
   ],
   [
     'fills the whiteboard',

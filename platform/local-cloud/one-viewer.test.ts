@@ -86,6 +86,8 @@ async function openLive() {
 }
 type OpenLive = Awaited<ReturnType<typeof openLive>>;
 
+const drawing = [1, 2, 3].map(() => ({ DownUrl: 'http://a/b.SVG?c=.png' }));
+
 const SILENT_RECORDS: [what: string, record: object][] = [
   ['takes back a teacher’s message', { system_action: 'deleteMineMsg', comment_id: 'lesson' }],
   [
@@ -104,6 +106,8 @@ const SILENT_RECORDS: [what: string, record: object][] = [
     'sends a message with a number that nobody can write down',
     { ...chatRecord('odd'), comment_id: { toString: 'odd' } },
   ],
+  ['sends a drawing as a picture', { ...chatRecord('drawn', drawing), content_type: ChatKind.picture }],
+  ['writes a text that is one once it is quoted', chatRecord('drawn', JSON.stringify(drawing))],
   ['forges a notice of a red packet', { ...chatRecord('forged'), content_type: 99 }],
 ];
 
@@ -206,7 +210,7 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
     async (live) => {
       const words = 'x'.repeat(5000);
       await live.say({ ...chatRecord('long', ''), org_msg_content: words });
-      const address = JSON.stringify([{ DownUrl: `http://a/${words}` }]);
+      const address = JSON.stringify([{ DownUrl: `http://a/${words}.png` }]);
       await live.say({ ...chatRecord('picture', address), content_type: ChatKind.picture });
       const texts = (await live.heard()).map(({ msg_content }) => msg_content);
       const long = 'x'.repeat(LONGEST_TEXT);
@@ -218,7 +222,7 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
     async (live) => {
       const picture = chatRecord(
         'picture',
-        [1, 2, 3].map((page) => ({ DownUrl: `http://a/${page}` })),
+        [1, 2, 3].map((page) => ({ DownUrl: `http://a/${page}.png` })),
       );
       await live.say({ ...chatRecord('hidden'), is_show: '0' });
       await live.say({ ...picture, content_type: ChatKind.picture, more_info: [{ DownUrl: 'http://b' }] });
@@ -287,6 +291,23 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
         post(VIEWER_PICTURES_PATH, { [VIEWER_TOKEN_HEADER]: token }),
       );
       expect(new Set(await Promise.all(pictures))).toEqual(new Set([400, 429]));
+    },
+  ],
+  [
+    'fills the disk with the pictures of ever new viewers',
+    async ({ token }) => {
+      const { rates } = platform.cloud.services;
+      expect(rates.take('guestByte', 'live_1', 1_999_000_000)).toBe(true);
+      const post = async (owner: string) => {
+        const body = Buffer.concat([Buffer.from('\x89PNG', 'latin1'), Buffer.alloc(8_000_000)]);
+        const headers = { [VIEWER_TOKEN_HEADER]: owner };
+        const { server } = signed(TEACHER);
+        return (await fetch(server + VIEWER_PICTURES_PATH, { method: 'POST', headers, body })).status;
+      };
+      const other = await watch();
+      const { token: login } = await platform.login('13800000011');
+      expect([await post(token), await post(other.token), await post(login)]).toEqual([507, 507, 200]);
+      other.client.close();
     },
   ],
   [

@@ -39,6 +39,8 @@ const PACES = {
   drawnByte: { perSecond: 10_000, burst: 5_000_000 },
   /** Bytes that such people store as files. */
   storedByte: { perSecond: 20_000, burst: 300_000_000 },
+  /** The same for all viewers of a live together who have not logged in: a program can be as many as it likes. */
+  guestByte: { perSecond: 100_000, burst: 2_000_000_000 },
   /** Of each connection; dear requests count several times. Beyond it the next ones are read later. */
   request: { perSecond: 200, burst: 2000 },
 } satisfies Record<string, Pace>;

@@ -1,3 +1,5 @@
+import { isStudentId } from '@common/member-ids';
+import { hasOnlyPlainPictures } from '@common/plain-pictures';
 import type { SyncRecord } from './records';
 
 /** Validation of records from other clients. Invalid ones are dropped. */
@@ -71,8 +73,10 @@ const isWellFormed = fields({
   }),
 });
 
-export function isSyncRecord(value: unknown): value is SyncRecord {
-  return isWellFormed(value);
+export function isSyncRecord(record: unknown): record is SyncRecord {
+  if (!isWellFormed(record)) return false;
+  const { value } = record as SyncRecord;
+  return !isStudentId(value.operator) || hasOnlyPlainPictures(value.actions);
 }
 
 /**

@@ -6,6 +6,7 @@ import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
 import { sendBody } from '../http/page';
+import { isDiskFull } from '../storage/disk-room';
 import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
 import { openPartUploads } from '../storage/part-uploads';
 import { MINUTE, SECOND } from '../world/clock';
@@ -21,8 +22,8 @@ const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
 const TOKEN_HEADERS = [STORAGE_TOKEN_HEADER, 'x-cos-security-token', 'x-oss-security-token'];
 
-/** Error codes of a full disk. */
-const DISK_FULL = ['ENOSPC', 'EDQUOT'];
+/** Small ones can keep a browser busy for hours. */
+const DRAWING = 'image/svg+xml';
 
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {
   sendJson(response, { Code: code, Message: message }, status);
@@ -134,6 +135,11 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
           const unionid =
             partUploads.ownerOf(address.searchParams.get('uploadId')) ??
             (grant && grant.expiry > world.now() ? grant.unionid : undefined);
+          if (unionid && mediaType(key) === DRAWING && !teaches(world, unionid)) {
+            request.resume();
+            refuse(response, 415, 'InvalidObjectType', 'Students and viewers store no drawings');
+            return true;
+          }
           const { 'content-length': length = 0, 'transfer-encoding': isUnmeasured } = request.headers;
           if (unionid && !mayStore(unionid, isUnmeasured ? Infinity : Number(length))) {
             request.resume();
@@ -154,7 +160,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
             request.resume();
             if (error instanceof ObjectTooLarge) {
               refuse(response, 413, 'EntityTooLarge', 'The file is too large');
-            } else if (DISK_FULL.includes((error as NodeJS.ErrnoException).code ?? '')) {
+            } else if (isDiskFull(error)) {
               log('error', `No room for the file ${key}: ${error}`);
               refuse(response, STORAGE_FULL, 'InsufficientStorage', 'The server has no room for this file');
             } else throw error;

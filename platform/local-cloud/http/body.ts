@@ -6,6 +6,9 @@ export const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
 /** More than a message of the longest kind, as a form. Reading the largest body as one takes seconds. */
 export const LONGEST_FORM_BYTES = 512 * 1024;
 
+/** HTTP status, and code of the refusal. */
+export const TOO_LARGE = 413;
+
 export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
@@ -16,7 +19,7 @@ export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BY
   }
   if (size <= limit) return Buffer.concat(chunks);
   const megabytes = limit / (1024 * 1024);
-  throw new Refusal(413, {
+  throw new Refusal(TOO_LARGE, {
     zh: `内容不能超过 ${megabytes} MB`,
     en: `More than ${megabytes} MB cannot be sent`,
   });

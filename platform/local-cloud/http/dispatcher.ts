@@ -1,9 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { wait } from '@common/wait';
 import type { Envelope } from '@common/records';
+import { isDiskFull } from '../storage/disk-room';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJson, success } from './answer';
-import { readBody, readFields } from './body';
+import { readBody, readFields, TOO_LARGE } from './body';
 import { checkCommand, longestCommand } from './command-limits';
 import { decodeFields } from './form';
 import { comesFromOtherSite, isLocalRequest } from './local-request';
@@ -94,7 +95,7 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
       return { envelope, fields, person };
     } catch (error) {
       const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
-      const envelope = failure(error, language);
+      const envelope = failure(isDiskFull(error) ? notStored() : error, language);
       if (envelope.code === SERVER_FAULT) {
         log('error', `${path}: ${error instanceof Error ? error.stack : error}`);
       }
@@ -151,9 +152,14 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
 
   return (request: IncomingMessage, response: ServerResponse) => {
     answer(request, response).catch((error) => {
-      log('error', `${request.method} ${request.url?.split('?')[0]}: ${error?.stack ?? error}`);
+      const reason = isDiskFull(error) ? notStored() : error;
+      const status = [TOO_LARGE, NOT_STORED].find((code) => code === reason?.code) ?? 500;
+      const place = `${request.method} ${request.url?.split('?')[0]}`;
+      if (status !== TOO_LARGE) log('error', `${place}: ${error?.stack ?? error}`);
+      // Browsers read the answer once they have sent everything.
+      request.resume();
       if (response.headersSent) response.destroy();
-      else sendJson(response, failure(error, 'en'), 500);
+      else sendJson(response, failure(reason, 'en'), status);
     });
   };
 }

@@ -2,9 +2,12 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
+import { checkDiskRoom } from './disk-room';
 
 export const LARGEST_OBJECT_BYTES = 2048 * 1024 * 1024;
 const LONGEST_KEY = 1024;
+/** Large files come slowly, and others beside them. */
+const CHECKED_BYTES = 64 * 1024 * 1024;
 
 export class ObjectTooLarge extends Error {}
 
@@ -30,10 +33,15 @@ export function openObjects(folder: string) {
     const file = await open(name, 'w');
     try {
       let size = 0;
+      let checked = 0;
       // After a failure a request stays open: its client still has to read the answer.
       for await (const chunk of content.iterator({ destroyOnReturn: false })) {
         size += chunk.length;
         if (size > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
+        if (size - checked > CHECKED_BYTES) {
+          await checkDiskRoom(folder);
+          checked = size;
+        }
         await file.writeFile(chunk);
       }
     } finally {
@@ -45,6 +53,7 @@ export function openObjects(folder: string) {
     path,
     async store(key: string, content: Readable): Promise<void> {
       await mkdir(folder, { recursive: true });
+      await checkDiskRoom(folder);
       const unfinished = join(folder, `${randomBytes(8).toString('hex')}.part`);
       try {
         await write(unfinished, content);

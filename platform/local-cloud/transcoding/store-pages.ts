@@ -1,5 +1,6 @@
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { checkDiskRoom } from '../storage/disk-room';
 import { drawBrokenPage, STEPS_FILE, THUMBNAIL, type DrawnPage, type Outline, type Page } from './drawing';
 import { UnreadableDocument } from './problems';
 import { readPages, type DocumentFile } from './read-pages';
@@ -48,6 +49,7 @@ export async function storePages(
 
   /** Readers never see a partial file. */
   async function write(file: string, content: Page): Promise<void> {
+    await checkDiskRoom(folder);
     await writeFile(join(folder, UNFINISHED_FILE), content);
     await rename(join(folder, UNFINISHED_FILE), join(folder, file));
   }

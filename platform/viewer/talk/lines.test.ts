@@ -48,6 +48,10 @@ test('a broken picture or a script in its address gives no picture', () => {
   expect(
     lineOf({ ...message, msg_content: [photo[0]!, { DownUrl: 'javascript:alert(1)' }] })?.picture,
   ).toBeUndefined();
+  // A drawing can keep the page busy for hours.
+  const drawing = { ...message, msg_content: [photo[0]!, { DownUrl: 'http://a/full.svg' }] };
+  expect(lineOf(drawing)?.picture).toBeUndefined();
+  expect(lineOf({ ...drawing, user_type: 1 })?.picture).toBeDefined();
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { ChatKind, type LiveChatRecord } from '@common/live-messages';
 import { parsedJson } from '@common/parsed-json';
+import { isPlainPicture } from '@common/plain-pictures';
 import { noticeFor } from '@foundation/language/system-notices';
 import { isEnglish } from '../texts';
 import type { KeptRecord } from '../wire';
@@ -33,11 +34,12 @@ export const plainText = (value: unknown) => (typeof value === 'number' ? String
 const asRecord = (value: unknown) =>
   (typeof value === 'object' && value !== null ? value : {}) as Record<string, any>;
 
-function pictureOf(content: unknown): Line['picture'] {
+function pictureOf(content: unknown, isTeacher: boolean): Line['picture'] {
   const list = parsedJson(content);
   if (!Array.isArray(list)) return undefined;
   const [small = '', full = small] = list.map((entry) => asText(asRecord(entry).DownUrl));
-  return [small, full].every((url) => /^https?:/.test(url)) ? { small, full } : undefined;
+  const mayBeShown = (url: string) => (isTeacher ? /^https?:/.test(url) : isPlainPicture(url));
+  return [small, full].every(mayBeShown) ? { small, full } : undefined;
 }
 
 /** Undefined for what viewers don't see. */
@@ -60,7 +62,7 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
     isTeacher,
     isQuestion: record.type === 1 || record.type === 2,
     text: isTeacher ? noticeFor(isEnglish ? 'en' : 'zh', written) : written,
-    picture: content_type === ChatKind.picture ? pictureOf(content) : undefined,
+    picture: content_type === ChatKind.picture ? pictureOf(content, isTeacher) : undefined,
     more,
     quote: quotedName ? { name: quotedName, text: quoted.includes('DownUrl') ? '' : quoted } : undefined,
   };

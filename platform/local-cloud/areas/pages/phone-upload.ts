@@ -1,10 +1,10 @@
 import type { IncomingMessage } from 'node:http';
+import { STORAGE_FULL } from '../../../storage/wire';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
 import { readBody, readForm } from '../../http/body';
 import { sendPage } from '../../http/page';
 import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../storage/pictures';
-import type { Lesson } from '../../world/model';
 import { find } from '../../world/find';
 import { memberId } from '../../world/open-room';
 
@@ -28,7 +28,7 @@ export const phoneUpload: AreaFactory = (services) => {
   const storePicture = createPictureStore(services);
 
   /** Others know a member's id; the word in the address comes from the dialog that shows the code. */
-  function findLesson({ searchParams }: URL): { lesson: Lesson; isStudent: boolean } | undefined {
+  function findLesson({ searchParams }: URL) {
     const text = (name: string) => searchParams.get(name) ?? '';
     const lesson = find(world.data.lessons, text('lessonId'));
     const member = lesson?.people.find(
@@ -36,7 +36,7 @@ export const phoneUpload: AreaFactory = (services) => {
         world.data.people[unionid]?.real_user_id === text('userId') &&
         signatures.isProof(BIG_CLASS_APP_ID, memberId(lesson, unionid, role), text('word')),
     );
-    return lesson && member && { lesson, isStudent: member.role === 1 };
+    return lesson && member && { lesson, person: member.unionid, isStudent: member.role === 1 };
   }
 
   return {
@@ -59,6 +59,8 @@ export const phoneUpload: AreaFactory = (services) => {
           return show(`<p class="bad">操作过于频繁，请稍后再试。</p>${form}`, 429);
 
         const picture = await readPicture(request);
+        if (shown.isStudent && !rates.take('storedByte', shown.person, picture.length))
+          return show('<p class="bad">你上传的图片过多，请稍后再试。</p>', STORAGE_FULL);
         const pictureUrl = await storePicture('phone', picture);
         if (!pictureUrl)
           return show(`<p class="bad">请选择不超过 10 MB 的 jpg、png、gif 或 webp 图片。</p>${form}`, 400);

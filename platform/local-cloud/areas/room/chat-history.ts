@@ -1,9 +1,9 @@
 import { escapeText } from '@common/escaped-text';
+import { isStudentId } from '@common/member-ids';
 import { realIdOf } from '@common/message-id';
 import type { WireMessage } from '../../../im/wire';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
-import { isStudentId } from '../../hubs/rights/board-changes';
 import { quotedIn, saidIn } from '../../hubs/rights/class-chat';
 import { find } from '../../world/find';
 import type { ChatRow, Member, Room } from '../../world/room-model';

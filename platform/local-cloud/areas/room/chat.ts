@@ -1,3 +1,4 @@
+import { hasOnlyPlainPictures } from '@common/plain-pictures';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
@@ -26,6 +27,8 @@ export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
     if (!rates.take('message', `history ${me.user_id}`))
       throw plainRefusal('发送过于频繁', 'Too many messages');
     if (role === 1 && me.is_forbid_words) throw muted();
+    if (role === 1 && !hasOnlyPlainPictures(request.text('msg_content')))
+      throw badFields('不支持这种图片格式', 'Pictures of this kind cannot be sent');
     keepMessage(caller.room, me, {
       id,
       content: request.text('msg_content'),

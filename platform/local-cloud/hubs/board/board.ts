@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { isStudentId } from '@common/member-ids';
 import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../../whiteboard/wire';
 import type { AreaFactory } from '../../contract';
 import { sendJson } from '../../http/answer';
@@ -9,7 +10,7 @@ import { createBoardFiles } from './files';
 import { BoardHistory } from './history';
 import { BoardTestHook } from './test-hook';
 import { EarlyDrawings } from '../early-drawings';
-import { isStudentId, looksOn, mayChange, mayDraw, mayRead } from '../rights/board-changes';
+import { looksOn, mayChange, mayDraw, mayRead } from '../rights/board-changes';
 import { mayEnter } from '../rights/may-enter';
 
 const LASER = 13;
@@ -72,7 +73,8 @@ export const createBoardHub: AreaFactory = (services) => {
     rates.take('flow', `board ${userId}`, records) && rates.take('drawnByte', userId, bytes);
 
   const mayAdd = (userId: string, kind: string) =>
-    !isStudentId(userId) || (kind === 'files' && rates.take('picture', `board ${userId}`));
+    !isStudentId(userId) ||
+    (kind === 'files' && mayDraw(world, userId) && rates.take('picture', `board ${userId}`));
 
   async function answerRecords(
     request: IncomingMessage,
@@ -139,9 +141,13 @@ export const createBoardHub: AreaFactory = (services) => {
         ) {
           sendJson(response, { message: 'Viewers put nothing on the board' }, 403);
         } else if (member && request.method === 'POST' && !mayAdd(member.userId, kind)) {
-          sendJson(response, { message: 'Students add a picture now and then, and no documents' }, 403);
+          sendJson(
+            response,
+            { message: 'Students who may draw add a picture now and then, and no documents' },
+            403,
+          );
         } else {
-          await files.answer(request, response, address, kind, name);
+          await files.answer(request, response, address, { kind, name, userId: member?.userId });
         }
         return true;
       },

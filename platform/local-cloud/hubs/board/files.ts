@@ -3,34 +3,57 @@ import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { existsSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { STORAGE_FULL } from '../../../storage/wire';
 import type { TranscodeState } from '../../../whiteboard/wire';
 import type { CloudServices } from '../../contract';
 import { sendJson } from '../../http/answer';
 import { readBody } from '../../http/body';
 import { mediaType, sendFile } from '../../http/file';
+import { checkDiskRoom } from '../../storage/disk-room';
+import { LARGEST_PICTURE_BYTES } from '../../storage/pictures';
 import { hasPages, suffixOf, transcoderOf } from '../../transcoding/transcoder';
+import type { Member } from '../../world/room-model';
+import { studentOf } from '../rights/class-members';
 
 const LARGEST_FILE_BYTES = 64 * 1024 * 1024;
+const SVG = 'image/svg+xml';
 const PICTURE_ENDINGS: Record<string, string> = {
   'image/png': 'png',
   'image/jpeg': 'jpg',
   'image/gif': 'gif',
   'image/webp': 'webp',
   'image/bmp': 'bmp',
-  'image/svg+xml': 'svg',
+  [SVG]: 'svg',
 };
+
+interface FileAddress {
+  kind: string;
+  name: string | undefined;
+  /** Whoever reads a picture may be unknown. */
+  userId: string | undefined;
+}
 
 /** Stores pictures for boards, and converts documents to page pictures. */
 export function createBoardFiles(services: CloudServices) {
-  const { dataFolder, origin, log } = services;
+  const { dataFolder, origin, log, world, rates } = services;
   const folder = join(dataFolder, 'boards', 'pictures');
   const transcoder = transcoderOf(services);
   const tasks = new Map<string, TranscodeState>();
 
-  async function storePicture(request: IncomingMessage, response: ServerResponse, address: URL) {
-    const ending = PICTURE_ENDINGS[request.headers['content-type'] ?? ''];
-    if (!ending) return sendJson(response, { message: 'Only pictures can be put on the board' }, 415);
-    const picture = await readBody(request, LARGEST_FILE_BYTES);
+  async function storePicture(
+    request: IncomingMessage,
+    response: ServerResponse,
+    address: URL,
+    student: Member | undefined,
+  ) {
+    const type = request.headers['content-type'] ?? '';
+    const ending = PICTURE_ENDINGS[type];
+    if (!ending || (student && type === SVG))
+      return sendJson(response, { message: 'Only pictures can be put on the board' }, 415);
+    const picture = await readBody(request, student ? LARGEST_PICTURE_BYTES : LARGEST_FILE_BYTES);
+    // Whoever is in several classes stores no more than others.
+    if (student && !rates.take('storedByte', student.unionid, picture.length))
+      return sendJson(response, { message: 'This person has stored enough for now' }, STORAGE_FULL);
     const name = `${createHash('sha256').update(picture).digest('hex').slice(0, 32)}.${ending}`;
     await mkdir(folder, { recursive: true });
     // Write to a temporary file, then rename: readers never see a partial file.
@@ -86,11 +109,13 @@ export function createBoardFiles(services: CloudServices) {
       request: IncomingMessage,
       response: ServerResponse,
       address: URL,
-      kind: string,
-      name: string | undefined,
+      { kind, name, userId = '' }: FileAddress,
     ) {
       if (request.method === 'POST' && !name) {
-        await (kind === 'files' ? storePicture : convert)(request, response, address);
+        await checkDiskRoom(dataFolder);
+        if (kind === 'files')
+          await storePicture(request, response, address, studentOf(world, userId)?.member);
+        else await convert(request, response, address);
       } else if (kind === 'files' && name) {
         await sendPicture(request, response, name);
       } else {

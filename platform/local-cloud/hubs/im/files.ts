@@ -1,14 +1,15 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isStudentId } from '@common/member-ids';
 import { FILE_HEADERS, IM_FILES_PATH, type UploadedFile } from '../../../im/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, RawHandler } from '../../contract';
 import { sendJson } from '../../http/answer';
 import { readBody } from '../../http/body';
 import { sendBody } from '../../http/page';
+import { checkDiskRoom } from '../../storage/disk-room';
 import type { Live } from '../../world/model';
-import { isStudentId } from '../rights/board-changes';
 import { teachesIn } from '../rights/may-enter';
 
 const NAME = /^[0-9a-f]{32}$/;
@@ -16,7 +17,7 @@ const NAME = /^[0-9a-f]{32}$/;
 const LARGEST_OF_STUDENT_BYTES = 32 * 1024;
 
 /** Storage for the files of file messages. Messages are not kept, so it is emptied at each start. */
-export function createImFiles({ dataFolder, signatures, origin, world }: CloudServices): RawHandler {
+export function createImFiles({ dataFolder, signatures, origin, world, rates }: CloudServices): RawHandler {
   const teaches = (userId: string) => (live: Live) => teachesIn(world, live, userId);
   const folder = join(dataFolder, 'im-files');
   const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }));
@@ -37,10 +38,12 @@ export function createImFiles({ dataFolder, signatures, origin, world }: CloudSe
         return true;
       }
       await ready;
+      await checkDiskRoom(folder);
       const name = randomBytes(16).toString('hex');
-      const content = await readBody(request);
-      if (isStudentId(user!) && content.length > LARGEST_OF_STUDENT_BYTES) {
-        sendJson(response, { message: 'The file is too large' }, 413);
+      const isStudent = isStudentId(user!);
+      const content = await readBody(request, isStudent ? LARGEST_OF_STUDENT_BYTES : undefined);
+      if (isStudent && !rates.take('drawnByte', `files ${user}`, content.length)) {
+        sendJson(response, { message: 'Too many drawings' }, 429);
         return true;
       }
       await writeFile(join(folder, name), content);

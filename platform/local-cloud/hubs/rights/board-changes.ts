@@ -1,5 +1,6 @@
 import { isOwnFile } from '@common/environment';
 import { readLiveTemplate, StreamKinds } from '@common/live-picture';
+import { isStudentId } from '@common/member-ids';
 import { isOwnDrawing, pictureIn, type SyncRecord } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
@@ -11,8 +12,6 @@ import { liveInRoom, teachesIn } from './may-enter';
 
 /** Twice what any drawing takes; a longer one would be loaded by everybody who enters. */
 const LONGEST_RECORD = 8000;
-
-export const isStudentId = (userId: string) => userId.includes('lu_');
 
 interface BoardUser {
   appId: string;

@@ -1,4 +1,5 @@
 import { parsedJson } from '@common/parsed-json';
+import { hasOnlyPlainPictures } from '@common/plain-pictures';
 import type { WireMessage } from '../../../im/wire';
 import type { ChatRow } from '../../world/room-model';
 import type { World } from '../../world/world';
@@ -52,6 +53,17 @@ function withTrueQuote(world: World, userId: string, data: string): string {
   return JSON.stringify({ ...own, srcId, srcUserId, srcUserName: quoted.nick, srcContent: quoted.content });
 }
 
+/** Data of a student's message: what the discussion shows, or a drawing on its way to the boards. */
+function mayBeShown(world: World, userId: string, data: unknown): boolean {
+  if (!studentOf(world, userId)) return true;
+  // Some clients write it as text within text.
+  const record = parsedJson(parsedJson(data)) as {
+    allContent?: unknown;
+    value?: { actions?: unknown };
+  } | null;
+  return hasOnlyPlainPictures(record?.allContent) && hasOnlyPlainPictures(record?.value?.actions);
+}
+
 const isStranger = (world: World, { conversationType, from, to }: WireMessage): boolean =>
   conversationType === 'CONV_C2C' && classMember(world, from)?.room !== classMember(world, to)?.room;
 
@@ -59,6 +71,7 @@ const isStranger = (world: World, { conversationType, from, to }: WireMessage): 
 export function classMessage(world: World, message: WireMessage): WireMessage | undefined {
   const { type, payload, from } = message;
   if (isStranger(world, message)) return undefined;
+  if (type === 'TIMCustomElem' && !mayBeShown(world, from, payload.data)) return undefined;
   const kind = type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? TEXT : NaN;
   const signed = signature(world, from, kind);
   if (!signed) return undefined;
@@ -72,6 +85,7 @@ export function classRecord(
   userId: string,
   record: Record<string, any>,
 ): Record<string, unknown> | undefined {
+  if (!mayBeShown(world, userId, record.payload?.data)) return undefined;
   const kind = Number(record.type);
   const signed = signature(world, userId, kind);
   if (!signed || !CHAT_KINDS.includes(kind)) return signed && { ...record, ...signed };

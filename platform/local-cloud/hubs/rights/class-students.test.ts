@@ -111,6 +111,22 @@ test.each([
     [3],
   ],
   [
+    'a drawing (SVG) at this server',
+    (own: string) => {
+      const url = `${platform.cloud.origin}/local/board/${ROOM}/files/a.svg`;
+      return { instance: own, action: { action: 5, el: `${own}.1`, at, size: { w: 9, h: 9 }, url } };
+    },
+    [3],
+  ],
+  [
+    'a drawing in its address',
+    (own: string) => {
+      const url = 'data:image/svg+xml,<svg/>';
+      return { instance: own, action: { action: 5, el: `${own}.1`, at, size: { w: 9, h: 9 }, url } };
+    },
+    [3],
+  ],
+  [
     'a picture at this server',
     (own: string) => {
       const url = `${platform.cloud.origin}/local/board/${ROOM}/files/a.png`;
@@ -291,6 +307,39 @@ test('a quote says what was said, live and in the history, and who quotes someth
   const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
   const kept = list.map(({ src_msg_content }: { src_msg_content: string }) => src_msg_content);
   expect(new Set(kept)).toEqual(new Set(['', 'Read &lt;page&gt; 3']));
+  [hearer, writer].forEach(({ close }) => close());
+});
+
+test.each([
+  ['a photo', 'http://a/b.JPG?width=1&height=1', true],
+  ['a drawing that can freeze every page', 'http://a/b.svg#.png', false],
+  ['one in its address', 'data:image/svg+xml,<svg/>', false],
+])('%s reaches the others and the history: %s', async (_what, content, isTaken) => {
+  const [hearer, writer] = [
+    await enterGateway(signed(teacher), ROOM),
+    await enterGateway(signed(student), ROOM),
+  ];
+  const allContent = [{ type: 101, content, name: 'a.png' }];
+  const forms = [JSON.stringify(allContent), allContent];
+  for (const form of forms) {
+    const data = JSON.stringify({ content: '', allContent: form });
+    const payload = { data, description: '27', extension: 'custom-system-message' };
+    const message = { to: ROOM, conversationType: 'CONV_GROUP', payload } as const;
+    await student.im.client.sendMessage(student.im.client.createCustomMessage(message)).catch(() => {});
+    await writer.send({ userId: student.id, toId: ROOM, id: `${student.id}-1-b`, type: 27, payload });
+  }
+  const save = async ({ http, id }: Person) => {
+    const message = { ...LESSON, msg_id: `1001-${id}-c`, msg_content: JSON.stringify(allContent) };
+    return (await http.ask('message/qv.big_class.student_discuss_msg.save', message)).code;
+  };
+  expect([await save(student), await save(teacher)]).toEqual([isTaken ? 0 : 400, 0]);
+  await hearer.send({ userId: teacher.id, type: 1, content: 'last' });
+  await vi.waitFor(() => expect(hearer.heard.at(-1)).toMatchObject({ content: 'last' }));
+  const isHis = ({ userId }: { userId?: string }) => userId === student.id;
+  expect(teacher.im.received.some(({ type }) => type === 'TIMCustomElem')).toBe(isTaken);
+  expect(hearer.heard.some(isHis)).toBe(isTaken);
+  const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
+  expect(list.some(isHis)).toBe(isTaken);
   [hearer, writer].forEach(({ close }) => close());
 });
 

@@ -1,4 +1,5 @@
 import { ChatKind, VIEWER_KINDS } from '@common/live-messages';
+import { hasOnlyPlainPictures } from '@common/plain-pictures';
 import { decodeTextRecord } from '@common/text-record';
 import type { WireMessage } from '../../../im/wire';
 import { LONGEST_TEXT } from '../../../viewer/wire';
@@ -73,6 +74,8 @@ function viewerRecord(world: World, live: Live, userId: string, record: ChatReco
     return undefined;
   if (comment_id !== '' && !isMessageId(comment_id)) return undefined;
   const said = openToAll(withTrueQuote(chat, record));
+  // In texts as well: clients take a quoted one for the pictures whose addresses it holds.
+  if (!hasOnlyPlainPictures(said.msg_content)) return undefined;
   // Whoever has a message already passes over another one under its id.
   const known = chat.find((one) => one.comment_id === comment_id);
   if (known && (known.user_id !== userId || known.org_msg_content !== contentOf(said))) return undefined;

@@ -4,7 +4,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
-import { KEPT_LINES, useOperateAuthModule, useStudentModule } from '@classroom/store';
+import { KEPT_LINES, useOperateAuthModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/page';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
@@ -12,6 +12,7 @@ import type { SendRequest } from '@classroom/chat';
 import { storeDraft, storedDraft } from './composer/draft';
 import MentionList from './composer/MentionList.vue';
 import { useComposer } from './composer/use-composer';
+import MessageRow from './messages/MessageRow.vue';
 import { useHistory } from './messages/use-history';
 import { useMentionTip } from './messages/use-mention-tip';
 
@@ -72,6 +73,24 @@ test('messages that made room for lines about members can be loaded again', asyn
   chat.commit('getHistoryDisMsg', [message]);
   expect(chat.allMsgList[0]).toMatchObject({ content: 'Hi' });
   leave();
+});
+
+test.each([
+  ['a student’s drawing, which can freeze the page', 'lu_2', 'https://files.velmora.example/b.svg', false],
+  ['one in its own address', 'lu_2', 'data:image/svg+xml,<svg/>', false],
+  ['a student’s photo', 'lu_2', 'https://files.velmora.example/b.jpg', true],
+  ['a teacher’s drawing', 'lt_1', 'https://files.velmora.example/b.svg', true],
+  ['the own picture on its way', 'lu_1', 'data:image/png;base64,AA==', true],
+])('%s is loaded: %s %s %s', (_what, userId, content, isLoaded) => {
+  setPageStage();
+  setActivePinia(createPinia());
+  usePersonalInfoModule().commit('setUserInfo', { user_id: 'lu_1' });
+  const message = { id: '1', realId: '1', userId, nick: '', avatar: '', type: 27 };
+  const text = JSON.stringify([{ type: 101, content, name: '' }]);
+  const props = { message: { ...message, content: text } as never };
+  const row = mount(MessageRow, { props });
+  expect(row.findAll('.picture img')).toHaveLength(isLoaded ? 1 : 0);
+  row.unmount();
 });
 
 test('a draft keeps its pictures, which are not written anew with each letter', () => {

@@ -1,7 +1,9 @@
+import { PICTURE_ITEM } from '@common/plain-pictures';
+
 export { escapeText, unescapeText } from '@common/escaped-text';
 
 /** Parts of a message that holds more than text: kinds of the items in `allContent`. */
-export const ContentKinds = { TEXT: 100, PICTURE: 101 } as const;
+export const ContentKinds = { TEXT: 100, PICTURE: PICTURE_ITEM } as const;
 
 export interface ContentItem {
   type: (typeof ContentKinds)[keyof typeof ContentKinds];

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { STORAGE_FULL } from '../../../../storage/wire';
 import { VIEWER_FILES_PATH, VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../../../../viewer/wire';
 import type { CloudServices, RawHandler } from '../../../contract';
 import { sendJson } from '../../../http/answer';
@@ -27,6 +28,14 @@ export function viewerPages(services: CloudServices): RawHandler {
   const storePicture = createPictureStore(services);
   const readBuilt = (name: string) =>
     viewerPage ? readFile(join(viewerPage, name)).catch(() => undefined) : Promise.resolve(undefined);
+
+  /** Who has logged in counts alone. */
+  function mayStore(owner: string, bytes: number): boolean {
+    const person = find(world.data.people, owner);
+    if (!person?.is_guest) return rates.take('storedByte', owner, bytes);
+    const live = Object.values(world.data.lives).find(({ studio }) => studio?.viewers[person.real_user_id]);
+    return live !== undefined && rates.take('guestByte', live.alive_id, bytes);
+  }
 
   return async (request, response, { pathname }) => {
     const [, aliveId] = /^\/v2\/course\/alive\/(\w+)$/.exec(pathname) ?? [];
@@ -60,6 +69,10 @@ export function viewerPages(services: CloudServices): RawHandler {
         return true;
       }
       const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));
+      if (!mayStore(owner, picture.length)) {
+        sendJson(response, { message: 'Enough pictures are stored for now' }, STORAGE_FULL);
+        return true;
+      }
       const url = await storePicture('viewers', picture);
       sendJson(response, url ? { url } : { message: 'This is no picture' }, url ? 200 : 400);
       return true;

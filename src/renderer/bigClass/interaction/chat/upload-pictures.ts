@@ -7,7 +7,9 @@ type Uploads = Pick<CoursewareService, 'uploadFile'>;
 
 async function upload(item: ContentItem, uploads: Uploads): Promise<ContentItem> {
   if (!isPicture(item) || !item.content.startsWith('data:')) return item;
-  const file: UploadFile = dataUrlToFile(item.content, item.name);
+  const [, kind] = /^data:image\/(\w+)/.exec(item.content) ?? [];
+  // Its own name may say another kind, or none: students' pictures are known by their ending.
+  const file: UploadFile = dataUrlToFile(item.content, `picture.${kind}`);
   file.md5 = await fileMd5(file);
   const { width, height } = await createImageBitmap(file);
   const address = await new Promise<string>((success, fail) => {

@@ -1,3 +1,4 @@
+import { isStudentId } from '@common/member-ids';
 import { bigClassIpc } from '@classroom/bridge';
 import type { LessonDataService } from '@classroom/lesson';
 import { useUsersModule } from '@classroom/store';
@@ -13,7 +14,6 @@ import type { BoardService } from './board-service';
 const BOARD_SETTLING_MS = 50;
 /** Board action: somebody has moved to another place in a video. */
 const SEEK_VIDEO = 701;
-const STUDENT_MARK = 'lu_';
 
 interface Services {
   quorvoTim: GroupService;
@@ -47,7 +47,7 @@ export function receiveBoardRecords(services: Services, lookUps: MemberLookUps):
 /** Students with the right to it draw; what else a record of theirs would do to the board is left undone. */
 function isAllowed(record: BoardRecord): boolean {
   const { actions = [], operator } = record.value ?? {};
-  if (!operator?.includes(STUDENT_MARK)) return true;
+  if (!operator || !isStudentId(operator)) return true;
   if (actions[0]?.action === SEEK_VIDEO) {
     const report_content = JSON.stringify(record);
     bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });

@@ -1,5 +1,7 @@
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { parsedJson } from '@common/parsed-json';
+import { isPlainPicture } from '@common/plain-pictures';
+import { talkText } from '@foundation/chat';
 import { formatDate } from '@foundation/utilities/time';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { isOwn, useRoomModule } from '../../store';
@@ -77,6 +79,8 @@ function pictureIn(content: unknown): Picture | undefined {
   return full ? { small: first || full, full } : undefined;
 }
 
+const isHarmless = ({ small, full }: Picture) => isPlainPicture(small) && isPlainPicture(full);
+
 const isPictureText = (text: string) => text.startsWith('[') && text.includes('DownUrl');
 
 function quoteIn(record: Fields): Quote | undefined {
@@ -115,12 +119,14 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   const form = Object.fromEntries(
     FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])),
   );
+  const picture = kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined;
+  const isTeacher = numberIn(record, 'user_type') !== 0;
   return {
     id,
     kind,
     author,
     isOwn: isOwn(author),
-    isTeacher: numberIn(record, 'user_type') !== 0,
+    isTeacher,
     name: textIn(record, 'wx_nickname'),
     avatar: webAddress(record.wx_avatar),
     title: textIn(record, 'user_title'),
@@ -129,7 +135,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     type: numberIn(record, 'type'),
     isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
     text: isPlain ? textIn(record, 'msg_content') || textIn(record, 'org_msg_content') : '',
-    picture: kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
+    picture: isTeacher || isOwn(author) || (picture && isHarmless(picture)) ? picture : undefined,
     more: isPlain
       ? {}
       : { ...form, ...asFields(parsedJson(content)), ...asFields(parsedJson(record.more_info)) },
@@ -146,7 +152,10 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
  */
 export function trueQuote(quote: Quote, rows: readonly ChatRow[]): Quote {
   const first = rows.find(({ id }) => id === quote.id);
-  if (!first) return quote;
+  if (!first) {
+    const mayBeShown = !quote.picture || isHarmless(quote.picture);
+    return mayBeShown ? quote : { ...quote, picture: undefined, text: talkText('notShown') };
+  }
   const isQuoted = (row: ChatRow) =>
     row.name === quote.name && row.text === quote.text && row.picture?.full === quote.picture?.full;
   const answers = rows.filter((row) => row.quote?.id === quote.id);

@@ -31,6 +31,16 @@ test('kept and live pictures are the same', () => {
 });
 
 test.each([
+  ['a viewer', 0, undefined],
+  ['a teacher', 1, { small: 'https://a.example/s.png', full: 'https://a.example/f.svg' }],
+])('a drawing that can freeze the page is shown of %s: %j', (_who, user_type, picture) => {
+  const list = [{ DownUrl: 'https://a.example/s.png' }, { DownUrl: 'https://a.example/f.svg' }];
+  expect(row({ content_type: 2, user_type, msg_content: list })?.picture).toEqual(picture);
+  const reply = row({ src_user_id: 'u', src_comment_id: 'gone', src_msg_content: list })!;
+  expect(trueQuote(reply.quote!, []).picture).toBeUndefined();
+});
+
+test.each([
   ['the message itself', 'lesson', 'Li', 'Page 3', ['Li', 'Page 3']],
   ['an answer to it, under its id', 'lesson', 'Wu', 'Page 4?', ['Wu', 'Page 4?']],
   ['what nobody has said', 'lesson', 'Li', 'No exam', ['Li', 'Page 3']],

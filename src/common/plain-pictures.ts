@@ -1,0 +1,31 @@
+import { parsedJson } from './parsed-json';
+
+/** Kind of the items of a class's message that are pictures. */
+export const PICTURE_ITEM = 101;
+/** `action` of a board's change that adds a picture. */
+const ADDED = 5;
+
+const PLAIN_FILE = /\.(jpe?g|jfif|png|gif|webp|bmp)$/i;
+
+/**
+ * Whether students and viewers may send this picture. A drawing (SVG) of two kilobytes can keep every page that shows
+ * it busy for hours.
+ */
+export function isPlainPicture(address: unknown): boolean {
+  if (typeof address !== 'string' || !URL.canParse(address)) return false;
+  const { protocol, pathname } = new URL(address);
+  return /^https?:$/.test(protocol) && PLAIN_FILE.test(pathname);
+}
+
+/** Of an item of a class's message, an entry of a live's, and a change of the board. */
+function addressesIn(entry: Record<string, unknown> | null | undefined): unknown[] {
+  const { type, content, DownUrl, action, url } = entry ?? {};
+  return [Number(type) === PICTURE_ITEM && content, DownUrl, Number(action) === ADDED && url];
+}
+
+/** Whether all pictures in a list are plain ones. The list may be JSON text; anything else holds no pictures. */
+export function hasOnlyPlainPictures(content: unknown): boolean {
+  const list = parsedJson<Record<string, unknown>[]>(content);
+  if (!Array.isArray(list)) return true;
+  return list.flatMap(addressesIn).every((address) => !address || isPlainPicture(address));
+}
