@@ -1,4 +1,5 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -128,4 +129,18 @@ test('a recorder that never stops does not delay the replay for ever', async () 
     await send(number, 0, clip);
   }
   await vi.waitFor(() => expect(lesson.play_url).toContain(RECORDING_PATH));
+});
+
+test('whoever is not the recorder is refused before anything of his is read', async () => {
+  const address = `${platform.cloud.origin}${RECORDING_PATH}any/1?at=0`;
+  const answer = new Promise<number | undefined>((resolve, reject) => {
+    const piece = request(address, { method: 'PUT' }, ({ statusCode }) => {
+      resolve(statusCode);
+      piece.destroy();
+    });
+    piece.on('error', reject);
+    // It never ends.
+    piece.write('x');
+  });
+  expect(await answer).toBe(403);
 });

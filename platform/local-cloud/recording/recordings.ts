@@ -9,6 +9,7 @@ import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
 import { mediaType, sendFile } from '../http/file';
 import { SECOND } from '../world/clock';
+import { checkDiskRoom } from '../storage/disk-room';
 import type { Lesson } from '../world/model';
 import { recorderId } from '../world/open-room';
 import { newToken } from '../world/world';
@@ -106,14 +107,18 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
       await sendFile(request, response, path, mediaType(channel));
       return true;
     }
-    const piece = await readBody(request, LARGEST_PIECE);
     const lesson = recordedLesson(request, channel);
     const at = Number(address.searchParams.get('at') ?? NaN);
     if (!lesson) {
+      // Nothing of it is kept: anybody can send this.
+      request.resume();
       sendJson(response, { message: 'Only the recorder of the class may store its recording' }, 403);
     } else if (!/^\d{1,15}$/.test(clip) || !Number.isSafeInteger(at) || at < 0) {
+      request.resume();
       sendJson(response, { message: 'A piece needs its clip and its place on it' }, 400);
     } else {
+      await checkDiskRoom(dataFolder);
+      const piece = await readBody(request, LARGEST_PIECE);
       const size = isOpen(lesson) ? await store(lesson, clip, at, piece) : undefined;
       if (size === undefined) sendJson(response, { message: 'This clip cannot go on' }, 409);
       else sendJson(response, { size });
