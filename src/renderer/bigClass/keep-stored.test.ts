@@ -28,12 +28,9 @@ test('the server ends with the latest order, and only that is tried again', asyn
 
 test('an order that has waited for its turn is said again, since somebody may have entered meanwhile', async () => {
   const orders = new StoredInTurn();
-  const repeat = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  const repeat = vi.fn();
   orders.keep(() => new Promise((done) => setTimeout(done, 5000)), vi.fn());
   orders.keep(async () => {}, repeat);
   await vi.advanceTimersByTimeAsync(5000);
   expect(repeat).toHaveBeenCalledOnce();
-  // Nobody has heard it: the connection was broken.
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(repeat).toHaveBeenCalledTimes(2);
 });

@@ -7,12 +7,12 @@ const MOST_REFUSALS = 10;
 /** A member who enters within this time hears the message itself. */
 const PROMPT_MS = 1000;
 
-type Repeat = () => void | Promise<boolean>;
+/** Says it once more, for those who entered between the word and its storing. */
+type Repeat = (isWanted: () => boolean) => unknown;
 
 interface Rules {
   /** False once somebody has ordered otherwise. */
   isWanted?(): boolean;
-  /** Says it once more, for those who entered between the word and its storing. False: nobody has heard it. */
   repeat?: Repeat;
   /** When the room heard it, unless that is now. */
   toldAt?: number;
@@ -34,10 +34,7 @@ export async function keepStored(
     leaveTrace(error);
     return false;
   }
-  const tell = async () => {
-    if (isWanted() && (await repeat()) === false) throw new Error('Nobody has heard the repetition');
-  };
-  if (steadyNow() - toldAt > PROMPT_MS) void again(tell, { pauses: every(STORE_AGAIN_MS) });
+  if (steadyNow() - toldAt > PROMPT_MS) repeat(isWanted);
   return true;
 }
 

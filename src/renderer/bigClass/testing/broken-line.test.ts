@@ -1,13 +1,19 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import type { Fault } from '@foundation/testing/faulty-network';
+import type { ToolName } from './tools';
 import { loadMember, WholeClass, type Member } from './whole-class';
 
 /** Longer than a request is repeated. */
 const BREAK_MS = 150_000;
-/** Then nobody asks the server by himself when the teacher drops out. */
+/** After it nobody asks the server by himself when the teacher drops out. */
 const QUIET_MS = 45_000;
 /** The messages' connection comes back within this time. */
 const SOON_MS = 20_000;
+/** A colleague's press comes so long after the teacher's, and the teacher's connection after that. */
+const LATER_MS = 6000;
+/** Every connection for messages; requests go on. */
+const MESSAGES = '/';
 
 let load: Awaited<ReturnType<typeof loadMember>>;
 let room: WholeClass;
@@ -20,78 +26,92 @@ beforeEach(async () => {
 });
 afterEach(() => room.close());
 
+type Press = (member: Member) => void;
+
 const manage = ({ page }: Member) => page!.services.courseManage;
+const beginClass: Press = (member) => void manage(member).classBegin();
+const endClass: Press = (member) => void manage(member).classOver();
+const prolong: Press = (member) => member.prolong();
+const callStudent: Press = (member) => member.order(Kinds.UPTO_PLATFORM_MSG, 'student', 1);
+const press =
+  (tool: ToolName): Press =>
+  ({ page }) =>
+    void page!.tools()!.press(tool);
+const pauseOrGoOn: Press = (member) => member.reply('timer');
 
-const beginClass = (teacher: Member) => void manage(teacher).classBegin();
-
-/** The line breaks with the order's request: on the way there, or before its answer comes. Resolves soon after the break. */
-async function breakAt(
-  { name, network }: Member,
+/** The fault of this member's next request of this path, which also breaks something. */
+function failNext(
+  { name }: Member,
   path: string,
   kind: 'lost request' | 'lost answer',
-  order: () => void,
-): Promise<void> {
-  room.faultOf = (sender, asked) => {
+  then: () => void,
+): void {
+  room.faultOf = (sender, asked): Fault | undefined => {
     if (sender !== name || !asked.endsWith(path)) return undefined;
     room.faultOf = () => undefined;
-    setTimeout(() => network!.cut());
+    setTimeout(then);
     return { kind, ms: 0 };
   };
-  order();
+}
+
+/** Each in its turn, with time between them. */
+async function carryOut(...presses: Press[]): Promise<void> {
+  for (const act of presses) {
+    act(room.members.teacher);
+    await room.time.pass(QUIET_MS);
+  }
+}
+
+/** The line breaks with the order's request. Resolves soon after the break. */
+async function breakDuring(order: Press, path: string, kind: 'lost request' | 'lost answer'): Promise<void> {
+  const { teacher } = room.members;
+  failNext(teacher, path, kind, () => teacher.network!.cut());
+  order(teacher);
   await room.time.pass(BREAK_MS);
-  expect(network!.isDown).toBe(true);
-  network!.mend();
+  expect(teacher.network!.isDown).toBe(true);
+  teacher.network!.mend();
   await room.time.pass(SOON_MS);
 }
 
-const pressRandomSelect = ({ page }: Member) => void page!.tools()!.press('random select');
-
-interface Order {
-  /** Of the request. */
-  path: string;
-  give(teacher: Member): void;
-  prepare?(teacher: Member): void;
-}
-
-test.each<[what: string, order: Order]>([
-  ['the class begins', { path: 'lesson.state', give: (teacher) => void manage(teacher).classBegin() }],
-  [
-    'the class ends',
-    { path: 'lesson.state', prepare: beginClass, give: (teacher) => void manage(teacher).classOver() },
-  ],
-  [
-    'the class becomes longer',
-    { path: 'set_delay', prepare: beginClass, give: (teacher) => teacher.prolong() },
-  ],
-  ['a tool opens', { path: 'tools.add', prepare: beginClass, give: pressRandomSelect }],
-  [
-    'a tool closes',
-    {
-      path: 'tools.update_state',
-      prepare(teacher) {
-        beginClass(teacher);
-        setTimeout(() => pressRandomSelect(teacher), 10_000);
-      },
-      give: pressRandomSelect,
-    },
-  ],
+test.each<[what: string, before: Press[], order: Press, path: string]>([
+  ['the class begins', [], beginClass, 'lesson.state'],
+  ['the class ends', [beginClass], endClass, 'lesson.state'],
+  ['the class becomes longer', [beginClass], prolong, 'set_delay'],
+  ['a tool opens', [beginClass], press('random select'), 'tools.add'],
+  ['a tool closes', [beginClass, press('random select')], press('random select'), 'tools.update_state'],
 ])(
   'what the server did as the line broke holds for everybody soon after the break: %s',
-  async (_what, order) => {
-    const { teacher } = room.members;
-    order.prepare?.(teacher);
-    await room.time.pass(QUIET_MS);
-    await breakAt(teacher, order.path, 'lost answer', () => order.give(teacher));
+  async (_what, before, order, path) => {
+    await carryOut(...before);
+    await breakDuring(order, path, 'lost answer');
     expect(await room.differences()).toEqual([]);
   },
 );
 
 test('who was called onto the podium as the line broke stands there soon after the break', async () => {
-  const { teacher, student } = room.members;
-  beginClass(teacher);
-  await room.time.pass(QUIET_MS);
-  await breakAt(teacher, 'student_platform.state', 'lost request', () =>
-    teacher.order(Kinds.UPTO_PLATFORM_MSG, 'student', 1),
-  );
+  await carryOut(beginClass);
+  await breakDuring(callStudent, 'student_platform.state', 'lost request');
+  const { student } = room.members;
   expect(student.sees(student)).toBe(true);
 });
+
+test.each<[what: string, before: Press[], order: Press, path: string, colleague: Press]>([
+  ['closes the award list', [], press('rank list'), 'tools.add', press('rank list')],
+  ['ends the question', [], press('question'), 'lesson_question.start', press('question')],
+  ['closes the timer', [], press('timer'), 'lesson_timer.operate', press('timer')],
+  ['lets the timer go on', [press('timer')], pauseOrGoOn, 'lesson_timer.operate', pauseOrGoOn],
+])(
+  'an order that was stored late is not repeated once a colleague has ordered otherwise: he %s',
+  async (_what, before, order, path, colleague) => {
+    const { teacher, assistant } = room.members;
+    await carryOut(beginClass, ...before);
+    failNext(teacher, path, 'lost request', () => teacher.network!.lose(MESSAGES));
+    order(teacher);
+    await room.time.pass(LATER_MS);
+    colleague(assistant);
+    await room.time.pass(LATER_MS);
+    teacher.network!.mend();
+    await room.time.pass(SOON_MS);
+    expect(await room.differences()).toEqual([]);
+  },
+);

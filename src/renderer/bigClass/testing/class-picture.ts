@@ -95,7 +95,8 @@ function storedTools(room: Room, userId: string): ToolPictures {
   const { timer, question, tools } = room;
   const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
   return {
-    timer: Boolean(timer && (timer.state > 0 || timer.remainder > 0)),
+    timer:
+      Boolean(timer && (timer.state > 0 || timer.remainder > 0)) && (timer!.state === 2 ? 'paused' : 'open'),
     question: Boolean(question && !question.is_finished) && question!.question_id,
     'rank list': isOpen(ToolKindConstants.RANK_LIST),
     'random select': isOpen(ToolKindConstants.RANDOM_SELECT),

@@ -77,8 +77,10 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
     responder: pressResponder,
     share: share.press,
   };
-  /** A student does what the tool asks for. */
+  const isPaused = () => timer.rules?.state.value === 'PAUSED';
+  /** A student does what the tool asks for; the teaching side pauses the timer or lets it go on. */
   const replies: Partial<Record<ToolName, () => unknown>> = {
+    timer: () => self.selfIsStaff && timer.rules?.handleTimerAction(isPaused() ? 'resume' : 'pause'),
     'sign-in': () => studentSignIn.rules?.handleSignIn(),
     responder: () => studentResponder.rules?.responderByStudent(),
     share: share.reply,
@@ -95,7 +97,7 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
     return isEnd ? `won by ${resultUserId || 'nobody'}` : isStart && 'runs';
   }
   const running = computed((): ToolPictures => ({
-    timer: tools.getShowCountdown,
+    timer: tools.getShowCountdown && (isPaused() ? 'paused' : 'open'),
     question: answers.isQuestionRunning && answers.getCurrentAnswerMachine?.id,
     'rank list': tools.isShowRankList,
     'random select': tools.randomSelect.isOpen,

@@ -58,6 +58,7 @@ export class FakeMessages extends TinyEventEmitter<AnyEvents> {
   sent: Sent[] = [];
   /** The outcome of the next messages. */
   outcome: 'Success' | 'Fail' = 'Success';
+  readonly isConnected = true;
 
   sentCustomMsg(message: Sent) {
     const { outcome } = this;

@@ -4,6 +4,7 @@ import { useToolsModule } from '@classroom/store';
 import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import type { CustomMessage } from '../../services/messages/records';
+import { sayUntilHeard } from '../../services/messages/tell-room';
 
 const CLOSED = 0;
 
@@ -14,7 +15,8 @@ type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
  * again, and so is what a newer order has changed meanwhile.
  */
 export function useStoredRankList() {
-  const { courseManage, quorvoMsg, ToolService } = useClassroom().services;
+  const { services } = useClassroom();
+  const { courseManage, quorvoMsg, ToolService } = services;
   const tools = useToolsModule();
   const orders = new StoredInTurn();
   /** By the latest order, whoever gave it. */
@@ -33,15 +35,22 @@ export function useStoredRankList() {
     tools.commit('setToolUniqueKey', { key: Tools.RANK_LIST, value });
   }
 
+  async function isOpen(): Promise<boolean> {
+    const { list } = await ToolService.getToolState();
+    return list.some(({ tools_type: kind, state }) => kind === Tools.RANK_LIST && state !== CLOSED);
+  }
+
   function keep(action: 'open' | 'close'): void {
     latest = action;
+    const say = () => {
+      const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) };
+      const message = { type: Kinds.RANK_LIST_MSG, data };
+      return courseManage.sendLessonParamsByIm(message, (id) => (repeatedId = id));
+    };
+    const isHeld = async () => (await isOpen()) === (action === 'open');
     orders.keep(
       () => store(action),
-      () => {
-        const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) };
-        const message = { type: Kinds.RANK_LIST_MSG, data };
-        return courseManage.sendLessonParamsByIm(message, (id) => (repeatedId = id));
-      },
+      (isWanted) => sayUntilHeard(services, Kinds.RANK_LIST_MSG, say, { isWanted, isHeld }),
     );
   }
 

@@ -10,7 +10,7 @@ import { useAnswerMachineModule, useOperateAuthModule, useRootStore, useToolsMod
 import { toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
-import { repeatToRoom } from '../../services/messages/tell-room';
+import { repeatToRoom, sayUntilHeard } from '../../services/messages/tell-room';
 import type { Question } from '../../services/tool-service';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
@@ -81,10 +81,16 @@ export function useTeacherQuestion() {
         if (!isRunning()) endAtServer(question.id, token);
       };
       const startedAt = steadyNow();
-      const repeat = () => {
+      const say = () => {
         const left = question.time - Math.round((steadyNow() - startedAt) / 1000);
         return repeatToRoom(services, toMessage(release(token, left)));
       };
+      const isHeld = async () => {
+        const { question_id: id, is_finished: isOver } = await ToolService.getAnswer();
+        return id === question.id && !isOver;
+      };
+      const repeat = () =>
+        sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, { isWanted: isRunning, isHeld });
       const unstored = unstoredQuestions(services);
       const store = () => {
         unstored.add(question.id);
@@ -116,7 +122,9 @@ export function useTeacherQuestion() {
     await order('endFailed', end, (token) => {
       // Another teacher may have gone on to the next one.
       if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-      const repeat = () => repeatToRoom(services, toMessage(end(token)));
+      // It names its question: no later one ends by it.
+      const say = () => repeatToRoom(services, toMessage(end(token)));
+      const repeat = () => sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, {});
       void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
     });
   }

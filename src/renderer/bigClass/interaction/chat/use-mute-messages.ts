@@ -82,7 +82,7 @@ export function useMuteMessages() {
     if (!isLatest()) return;
     classGlobal.commit('setGlobalForbidWords', flag);
     toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
-    await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data }, isLatest);
+    await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data }, { isWanted: isLatest });
   }
 
   const beginOrder = latestOnly();

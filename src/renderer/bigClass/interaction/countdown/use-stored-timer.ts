@@ -3,7 +3,7 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
-import { repeatToRoom } from '../../services/messages/tell-room';
+import { repeatToRoom, sayUntilHeard } from '../../services/messages/tell-room';
 import type { CountdownAction } from './use-shown-timer';
 
 const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof TimerActions]> = {
@@ -14,6 +14,14 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
   restart: TimerActions.RESET,
   stop: TimerActions.STOP,
 };
+
+/** Whether the server's timer is as this action has left it. */
+function isLeftBy(actionType: CountdownAction, timer: LessonTimer | []): boolean {
+  const { state, remainder } = 'timer_id' in timer ? timer : { state: 0, remainder: 0 };
+  if (actionType === 'start' || actionType === 'resume') return state === 1;
+  if (actionType === 'pause') return state === 2;
+  return state === 0 && remainder > 0 === (actionType !== 'stop');
+}
 
 /** The class counts on without the server; this brings the timer there, so that whoever enters later sees its time. */
 export function useStoredTimer() {
@@ -36,17 +44,26 @@ export function useStoredTimer() {
 
   function keep(actionType: CountdownAction, second: number, token: string): void {
     latestToken = token;
-    const toldAt = steadyNow();
+    let known = { second, at: steadyNow() };
     const isCounting = actionType === 'start' || actionType === 'resume';
-    const passed = () => (isCounting ? Math.floor((steadyNow() - toldAt) / 1000) : 0);
-    const left = () => Math.max(0, second - passed());
-    const repeat = () => {
+    const passed = () => (isCounting ? Math.floor((steadyNow() - known.at) / 1000) : 0);
+    const left = () => Math.max(0, known.second - passed());
+    const isHeld = async () => {
+      const timer = await courseManage.getTimer();
+      // A colleague may have paused it for a while.
+      if ('timer_id' in timer) known = { second: timer.remainder, at: steadyNow() };
+      return isLeftBy(actionType, timer);
+    };
+    const say = () => {
       // Another "start" would change the time that a reset goes back to.
       const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
       const data = { second: left(), actionType: repeated, user: user.getUserInfo('user_id').user_id ?? '' };
       return repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
     };
-    orders.keep(() => report(actionType, left(), token), repeat);
+    orders.keep(
+      () => report(actionType, left(), token),
+      (isWanted) => sayUntilHeard(services, Kinds.COUNTDOWN_MSG, say, { isWanted, isHeld }),
+    );
   }
 
   return {

@@ -39,7 +39,12 @@ export function useStoredRace(
     const isWanted = () => isLatest() && responder.value.isOpen && step.value === 'before';
     if (!(await keepStored(() => store(OPEN), { isWanted }))) return;
     const data = { action: 'restart', key: key() } as const;
-    void tellRoom(services, { type: Kinds.SHOW_RESPONDER_MSG, data }, isWanted);
+    // It would end a race that a colleague has begun since.
+    const isHeld = async () => {
+      const { list } = await services.ToolService.getToolState();
+      return list.every((tool) => tool.tools_type !== Tools.RESPONDER || tool.state === OPEN);
+    };
+    void tellRoom(services, { type: Kinds.SHOW_RESPONDER_MSG, data }, { isWanted, isHeld });
   }
 
   /** Nobody else has heard of the new state yet, so without an answer it can be sent again. */

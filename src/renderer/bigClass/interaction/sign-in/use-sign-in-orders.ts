@@ -20,7 +20,8 @@ const untilKnown = <Answer>(send: () => Promise<Answer>) => carryOut(send, send,
 
 /** Begins and ends a sign-in, for the server and for the class. */
 export function useSignInOrders() {
-  const { courseManage, ToolService, user } = useClassroom().services;
+  const { services } = useClassroom();
+  const { courseManage, ToolService, user } = services;
   const { checkToolAuth } = useToolClose();
   const tools = useToolsModule();
   const state = computed(() => tools.getAttendanceState);
@@ -91,8 +92,11 @@ export function useSignInOrders() {
     if (isOwn() && state.value.isStart) tools.commit('setAttendanceState', { isEnd: true });
     const data = { action: 'end', userId: ownId(), token, autoEnd: false } as const;
     const isWanted = () => !isBusy.value && (isOwn() || !state.value.isStart);
-    void tellRoom({ courseManage }, { type: Kinds.ATTENDANCE_MSG, data }, isWanted);
+    void tellRoom(services, { type: Kinds.ATTENDANCE_MSG, data }, { isWanted, isHeld: isNoneRunning });
   }
+
+  /** The end names no sign-in: it would end the next one as well. */
+  const isNoneRunning = async () => !(await ToolService.getAttendanceInit(ownId())).exist;
 
   async function handleEnd(autoEnd: boolean): Promise<void> {
     if (state.value.isEnd || isBusy.value) return;
@@ -110,7 +114,8 @@ export function useSignInOrders() {
       if (key() !== ended) return;
       tools.commit('setAttendanceState', { isEnd: true });
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
-      void tellRoom({ courseManage }, { type: Kinds.ATTENDANCE_MSG, data }, () => key() === ended);
+      const isWanted = () => key() === ended;
+      void tellRoom(services, { type: Kinds.ATTENDANCE_MSG, data }, { isWanted, isHeld: isNoneRunning });
     } catch (refusal) {
       toast.warning(failureText(refusal));
     } finally {

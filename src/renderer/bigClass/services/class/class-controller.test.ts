@@ -49,6 +49,7 @@ const refusal = new Error('refused');
 let entry: { lesson_state: number; stop_time?: string; is_hidden_video?: 1 };
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
+  readonly isConnected = true;
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
     const message = { id: `m${sent.push([type, data.lessonState])}` };
     const outcome = isConnected ? 'sendCustomSuccess' : 'sendCustomFail';
@@ -284,6 +285,7 @@ test("an order about the videos that reaches nobody doesn't undo a colleague's",
   expect(commands.setVideoPlace.mock.calls).toEqual([[0], [1]]);
   // By then the server's older answer may have said otherwise here.
   isConnected = true;
+  entry.is_hidden_video = 1;
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
   expect(isHidden.mock.calls).toEqual([[true]]);

@@ -221,7 +221,14 @@ export class ClassController extends ClassData<ClassEvents> {
 
   /** Nobody else tells the members: without a connection until it is back, or something newer is told. */
   private async tellState(data: StateMessage): Promise<void> {
-    await tellRoom({ courseManage: this }, { type: Kinds.LESSON_STATE_MSG, data }, this.beginTelling());
+    const services = { courseManage: this, quorvoMsg: this.services.quorvoMsg };
+    // A colleague may have begun the class meanwhile.
+    const isHeld = async () => {
+      const { self } = await this.services.user.reloadEntryInfo();
+      return (self.lesson_state === LessonStates.IN_CLASS) === (data.lessonState === LessonStates.IN_CLASS);
+    };
+    const rules = { isWanted: this.beginTelling(), isHeld };
+    await tellRoom(services, { type: Kinds.LESSON_STATE_MSG, data }, rules);
   }
 
   /* End */

@@ -142,15 +142,17 @@ export class ClassData<
       const holds = await this.storeVideos(isHidden, isLatest);
       if (!isLatest()) return true;
       const { quorvoMsg } = this.services;
-      if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(holds))) return true;
+      const services = { courseManage: this, quorvoMsg };
+      if (await repeatToRoom(services, messageOf(holds))) return true;
       // A newer order decides.
       if (!isLatest()) return true;
       // Members who enter later read the stored state, so it must be what the room was told. A colleague's
       // order may have come since the press.
       const message = messageOf(useToolsModule().hideVideoArea);
       await this.storeVideos(message.data.state, isLatest);
-      void tellRoom({ courseManage: this }, message, isLatest).then(
-        () => isLatest() && quorvoMsg.hear(message),
+      const isHeld = async () => (await this.areVideosHidden()) === message.data.state;
+      void tellRoom(services, message, { isWanted: isLatest, isHeld }).then(
+        (isTold) => isTold && isLatest() && quorvoMsg.hear(message),
       );
     } catch (error) {
       logFailure(error);
@@ -170,10 +172,14 @@ export class ClassData<
       refusal = failure;
     }
     // A colleague has ordered at the same time, or an earlier try was carried out and its answer lost.
-    const { self } = await untilAccepted(() => this.services.user.reloadEntryInfo());
-    const holds = Boolean(self.is_hidden_video);
+    const holds = await untilAccepted(() => this.areVideosHidden());
     if (refusal && holds !== isHidden) throw refusal;
     return holds;
+  }
+
+  private async areVideosHidden(): Promise<boolean> {
+    const { self } = await this.services.user.reloadEntryInfo();
+    return Boolean(self.is_hidden_video);
   }
 
   /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */

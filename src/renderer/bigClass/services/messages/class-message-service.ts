@@ -37,7 +37,7 @@ interface GroupChannel {
   /** Resolve with the service's answer, or with nothing when it refused. */
   sendGroupMsg(message: ImMessage): Promise<unknown>;
   resendMsg(message: ImMessage): Promise<unknown>;
-  on(name: 'txIm-enter-room', handler: (entered: boolean) => void): () => void;
+  on(name: 'txIm-enter-room' | 'connection', handler: (isThere: boolean) => void): () => void;
   on(name: 'txIm-get-textMsg', handler: (message: MessageOf<'TIMTextElem'>) => void): () => void;
   on(name: 'txIm-get-customMsg', handler: (message: MessageOf<'TIMCustomElem'>) => void): () => void;
 }
@@ -76,6 +76,8 @@ type MessageEvents = {
  */
 export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private txImCanUse = false;
+  /** False in a short break, in which the room isn't left. */
+  private isGroupConnected = true;
   private quorvoImCanUse = false;
   private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
@@ -93,10 +95,16 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   ) {
     super();
     txIm.on('txIm-enter-room', (entered) => this.followGroup(entered));
+    txIm.on('connection', (isConnected) => (this.isGroupConnected = isConnected));
     txIm.on('txIm-get-textMsg', (message) => this.receive(toWireRecord(message, Kinds.TEXT_MSG)));
     txIm.on('txIm-get-customMsg', (message) => this.receiveFromGroup(message));
     quorvoIm.on('quorvoIm-enter-room', (entered) => this.followGateway(entered));
     quorvoIm.on('quorvoIm-get-msg', (record) => this.receiveFromGateway(record));
+  }
+
+  /** A message would go out at once. */
+  get isConnected(): boolean {
+    return this.quorvoIm.isConnected || (this.txImCanUse && this.isGroupConnected);
   }
 
   enterRoom(options: RoomOptions): void {

@@ -47,7 +47,11 @@ export class GatewayChannel extends TinyEventEmitter<{
     connector.onChat(({ msg }) => this.receive(msg as WireRecord));
   }
 
-  /** Resolves with whether the gateway took it. */
+  get isConnected(): boolean {
+    return this.connector?.socket?.connected ?? false;
+  }
+
+  /** Resolves with whether the gateway took it: without a connection it waits some seconds for one. */
   async sendMsg(record: WireRecord): Promise<boolean> {
     if (!this.connector) return false;
     const { code, data } = await this.connector.send(record);

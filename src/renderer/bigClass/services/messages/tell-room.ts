@@ -1,5 +1,6 @@
-import type { ClassMessage } from '@classroom/constants/class-messages';
+import type { ClassMessage, ClassMessageKind } from '@classroom/constants/class-messages';
 import { again, every } from '@foundation/http';
+import type { CustomMessage } from './records';
 
 const TELL_AGAIN_MS = 3000;
 
@@ -7,24 +8,56 @@ interface Services {
   courseManage: {
     sendLessonParamsByIm(message: ClassMessage, onSent?: (id: string) => void): Promise<boolean>;
   };
+  quorvoMsg: {
+    readonly isConnected: boolean;
+    hear(message: ClassMessage): void;
+    on(name: `getCustomMsg-${ClassMessageKind}`, listener: (message: CustomMessage) => void): () => void;
+  };
+}
+
+interface Rules {
+  /** False once something newer counts here. */
+  isWanted?(): boolean;
+  /** Asks the server whether it still holds what is said. */
+  isHeld?(): Promise<boolean>;
+}
+
+/**
+ * Says something until the room has heard it. Whoever reaches nobody hears nobody: before each further try the server
+ * is asked, and what a colleague has changed meanwhile is not said again. True once it is heard.
+ */
+export async function sayUntilHeard(
+  { quorvoMsg }: Pick<Services, 'quorvoMsg'>,
+  kind: ClassMessageKind,
+  say: () => Promise<boolean>,
+  { isWanted = () => true, isHeld = async () => true }: Rules,
+): Promise<boolean> {
+  /** Rejects without an answer, and when the answer is older than a colleague's order. */
+  async function ask(): Promise<boolean> {
+    let isOld = false;
+    const stop = quorvoMsg.on(`getCustomMsg-${kind}`, ({ userId }) => (isOld ||= Boolean(userId)));
+    const answer = await isHeld().finally(stop);
+    if (isOld) throw new Error(`A colleague's message ${kind} came before the answer`);
+    return answer;
+  }
+  let hasFailed = false;
+  const tell = async () => {
+    if (!isWanted() || (hasFailed && !(await ask())) || !isWanted()) return false;
+    hasFailed = true;
+    // What waits for a connection goes out unasked.
+    if (!quorvoMsg.isConnected || !(await say())) throw new Error(`The room has not heard message ${kind}`);
+    return true;
+  };
+  return again(tell, { pauses: every(TELL_AGAIN_MS) });
 }
 
 /** The server has done it, so the room must hear of it, be it late, unless something newer counts. */
-export async function tellRoom(
-  { courseManage }: Services,
-  message: ClassMessage,
-  isWanted = () => true,
-): Promise<void> {
-  const tell = async () => {
-    if (isWanted() && !(await courseManage.sendLessonParamsByIm(message)))
-      throw new Error(`The room has not heard message ${message.type}`);
-  };
-  await again(tell, { pauses: every(TELL_AGAIN_MS) });
-}
+export const tellRoom = (services: Services, message: ClassMessage, rules: Rules = {}): Promise<boolean> =>
+  sayUntilHeard(services, message.type, () => services.courseManage.sendLessonParamsByIm(message), rules);
 
 /** The own client obeys the message as well, like everybody else. True once it is out. */
 export async function repeatToRoom(
-  services: Services & { quorvoMsg: { hear(message: ClassMessage): void } },
+  services: Services,
   message: ClassMessage,
   onSent?: (id: string) => void,
 ): Promise<boolean> {
