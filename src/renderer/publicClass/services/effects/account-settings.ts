@@ -65,7 +65,7 @@ export class AccountSettings {
 
   /** Resolves once the server's settings are here, and those that were changed meanwhile are there. */
   async catchUp(): Promise<void> {
-    await untilAccepted(() => this.read());
+    await untilAccepted(() => this.read({ isLate: true }));
     this.isAwaited = false;
     if (this.changed.has(BEAUTY)) this.keepBeauty(LocalStore.getSingleData('isUseBeauty') === true);
     if (!this.changed.has(BACKGROUND)) return;
@@ -74,13 +74,15 @@ export class AccountSettings {
     else this.keepBackground(this.background);
   }
 
-  private async read(): Promise<void> {
+  private async read({ isLate = false } = {}): Promise<void> {
     // An account without settings may have no record.
     const { beauty_conf_info, background_info } = (await liveCommands.getUserClientConf()) ?? {};
     const beautyConfig = recordOf(beauty_conf_info);
     const background = recordOf(background_info) ?? {};
     this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
-    if (!this.changed.has(BACKGROUND)) {
+    // Perhaps she is on air by now, and viewers would see the room behind her.
+    const isShown = isLate && this.background !== '';
+    if (!isShown && !this.changed.has(BACKGROUND)) {
       LocalStore.setData({ virtualBgState: String(background.use_background ?? '') });
       if (background_info) publicClassReport({ content: '虚拟背景用户配置初始化完成' });
     }

@@ -220,3 +220,18 @@ test('settings of the account that come late change what the teacher has not cho
   expect([effects.background, Object.keys(useBeautyModule().uploadBgMap)]).toEqual(['falsification', ['18']]);
   vi.useRealTimers();
 });
+
+test('settings of the account that come late take no background away that is shown', async () => {
+  vi.useFakeTimers();
+  useBeautyModule().abvbUserConfig = true;
+  LocalStore.setData({ virtualBgState: 'falsification' });
+  getUserClientConf
+    .mockRejectedValueOnce(SILENT)
+    .mockResolvedValue({ background_info: { use_background: '' } });
+  const effects = createEffects();
+  await effects.start();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(effects.account.isAwaited).toBe(false);
+  expect([effects.background, picture['segmentation.enable']]).toEqual(['falsification', 1]);
+  vi.useRealTimers();
+});
