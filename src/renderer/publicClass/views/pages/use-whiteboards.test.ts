@@ -31,6 +31,8 @@ function open(pages = PAGES, isEndRefused = false) {
         addPage: () => (done.push('add'), ''),
       },
       presentation: {
+        isInterrupting: () => false,
+        showWhiteboard: async (page) => void done.push(`show ${page}`),
         async end() {
           done.push('end');
           if (!isEndRefused) useMulTeachersModule().setOnlineUsers([]);
@@ -76,4 +78,19 @@ test('at most 20 pages, and none while somebody on stage shows courseware', asyn
   useMulTeachersModule().setOnlineUsers([teacher('u_other')]);
   await add();
   expect([done, vi.mocked(isConfirmed).mock.calls]).toEqual([['add', 'add'], []]);
+});
+
+test('before the start a page is shown only where this teacher shows the whiteboard already', async () => {
+  const { add } = open();
+  // A pause has left it in the viewers’ picture.
+  useMulTeachersModule().boardId = 'board';
+  useMulTeachersModule().setOnlineUsers([teacher('board', { user_type: 1 })]);
+  await add();
+  expect(done).toEqual(['add']);
+  show(0, OWN_ID);
+  await add();
+  useRoomModule().setRoomInfo({ push_state: 1 });
+  show(0, 'u_other');
+  await add();
+  expect(done).toEqual(['add', 'show new', 'show new']);
 });

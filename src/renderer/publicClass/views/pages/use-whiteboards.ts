@@ -41,10 +41,13 @@ export function useWhiteboards() {
     if (await mayInterrupt(presentation)) await presentation.showWhiteboard(index);
   }
 
+  /** A pause leaves the whiteboard in the picture, though nobody shows it any more. */
+  const isOnShow = () => (room.streamPushing ? teachers.boardOnStage : teachers.useBoardIsMe);
+
   async function add(): Promise<void> {
     if (live.coursewareActive) toast.warning(t('l_addWhiteboardError'));
     else if (board.shown.whiteboards.length >= MOST_WHITEBOARDS) toast.error(t('l_tooMuchWhiteboard'));
-    else if (!teachers.boardOnStage && (!teachers.othersOnStage || room.isRoundTable)) board.addPage();
+    else if (!isOnShow() && (!teachers.othersOnStage || room.isRoundTable)) board.addPage();
     else if (await mayInterrupt(presentation, t('l_currentAddBoard')))
       await presentation.showWhiteboard('new');
   }
