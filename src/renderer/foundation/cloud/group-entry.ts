@@ -27,6 +27,9 @@ interface GroupEntryEvents {
   network: [state: ImEvents['NET_STATE_CHANGE']['state']];
 }
 
+/** Gives a signature; undefined when no login is needed any more. */
+export type LoginSign = () => string | Promise<string | undefined>;
+
 interface Account {
   userId: string;
   groupIds: string[];
@@ -81,11 +84,11 @@ export class GroupEntry extends TinyEventEmitter<GroupEntryEvents> {
   }
 
   /** Rejects when it fails; another one is due later. */
-  async login(sign: () => string | Promise<string>): Promise<void> {
+  async login(sign: LoginSign): Promise<void> {
     this.retry.stop();
     try {
       const userSig = await sign();
-      if (this.state === 'logout') return;
+      if (userSig === undefined || this.state === 'logout') return;
       await this.client?.login({ userID: this.account.userId, userSig });
       if (this.state !== 'joined' && this.state !== 'ready') this.state = 'login';
     } catch (error) {

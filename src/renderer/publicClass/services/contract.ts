@@ -1,5 +1,5 @@
 import type { LiveSender, LiveSyncMessages, LiveSystemRecords, TeacherMessages } from '@common/live-messages';
-import type { GroupEntry } from '@foundation/cloud/group-entry';
+import type { GroupEntry, LoginSign } from '@foundation/cloud/group-entry';
 import type { DeviceService } from '@foundation/devices/device-service';
 import type { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-engine';
@@ -189,7 +189,7 @@ export interface ImEvents extends SyncEvents, ChatEvents {
 export interface ImService extends TinyEventEmitter<ImEvents> {
   readonly status: ImState;
   initTim(options: RoomOptions): Promise<void>;
-  reLogin(userSig: string): Promise<void>;
+  reLogin(sign: LoginSign): Promise<void>;
   logout(): Promise<void>;
   quitGroup(): void;
   /** Waits until the groups are joined; `target` names the one teacher whom it concerns. */

@@ -206,11 +206,13 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     task.catch(publicClassIpc.logFailure);
   }
 
-  async retryInitIm(): Promise<void> {
-    const signature = await this.renewSignature();
-    // The connection may have come back by itself.
-    if (this.quorvoTim.status === 'joined' || this.quorvoTim.status === 'logout') return;
-    await this.quorvoTim.reLogin(signature);
+  /** Tried again later, also when the server refuses the signature. */
+  retryInitIm(): Promise<void> {
+    return this.quorvoTim.reLogin(async () => {
+      const signature = await this.renewSignature();
+      // The connection may have come back by itself.
+      return this.quorvoTim.status === 'joined' ? undefined : signature;
+    });
   }
 
   /** The other client goes on with the live, and with what is shown: a late request from here would end it. */

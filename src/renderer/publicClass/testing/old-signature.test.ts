@@ -13,9 +13,16 @@ beforeAll(async () => {
 });
 afterAll(() => live.close());
 
-test.each([0, 30_000])(
-  'who was cut off for %i ms comes back into the live although his signature has ended',
-  async (breakMs) => {
+/** Time without a new signature after the break. */
+const REFUSED_MS = 5000;
+
+test.each([
+  [0, 0],
+  [30_000, 0],
+  [30_000, REFUSED_MS],
+])(
+  'who was cut off for %i ms comes back into the live although his signature has ended, and a new one is refused for %i ms',
+  async (breakMs, refusedMs) => {
     const { network, userId } = live.teachers[0]!;
     const { gateway, messenger } = live.platform.cloud.services;
     const { room_id, group_id } = live.record;
@@ -23,6 +30,9 @@ test.each([0, 30_000])(
     network!.cut();
     await live.time.pass(breakMs);
     network!.mend();
+    const end = Date.now() + refusedMs;
+    live.faultOf = (_name, path) =>
+      path.endsWith('v2/room_info') && Date.now() < end ? { kind: 'refusal' } : undefined;
     // The old signature is refused at once; for the new one the service is out of reach at first.
     await live.time.during(live.platform.hook('im', { do: 'drop', userId, seconds: 3 }));
     // The longest pause of the gateway’s client between two tries.

@@ -1,5 +1,5 @@
 import type { Cloud } from '@foundation/cloud';
-import { GroupEntry } from '@foundation/cloud/group-entry';
+import { GroupEntry, type LoginSign } from '@foundation/cloud/group-entry';
 import { leaveTrace } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -57,11 +57,11 @@ export class LiveGroups extends TinyEventEmitter<GroupEvents> {
 
   async enter({ userId, roomId, groupId, sdkInfo }: RoomOptions): Promise<void> {
     await this.entry.open({ userId, groupIds: [roomId, groupId], sdkAppId: sdkInfo.sdkAppId });
-    await this.login(sdkInfo.userSig);
+    await this.login(() => sdkInfo.userSig);
   }
 
-  async login(userSig: string): Promise<void> {
-    await this.entry.login(() => userSig);
+  login(sign: LoginSign): Promise<void> {
+    return this.entry.login(sign);
   }
 
   quit(): void {

@@ -1,6 +1,7 @@
 import { LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
 import { createBoardMessage } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
+import type { LoginSign } from '@foundation/cloud/group-entry';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
 import { insist, leaveTrace } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
@@ -99,8 +100,8 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     publicClassReport({ content: 'quorvoTim_init_success', params: options });
   }
 
-  reLogin(userSig: string): Promise<void> {
-    return this.groups.login(userSig);
+  reLogin(sign: LoginSign): Promise<void> {
+    return this.groups.login(sign);
   }
 
   quitGroup(): void {
