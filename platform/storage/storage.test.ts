@@ -150,7 +150,9 @@ test.each(PATIENT_WAYS)('after a break that %s does not outlast by itself a file
   const grant = await ask('other/qv.big_class.class.get_cos_token');
   const pieces: string[] = [];
   let isDown: boolean | undefined;
+  let type: string | undefined;
   await page.route('**/break.txt**', (route) => {
+    if (/\?uploads\b/.test(route.request().url())) type = route.request().headers()['content-type'];
     if (pieces.length === 2 && isDown === undefined) {
       isDown = true;
       setTimeout(() => (isDown = false), BREAK_MS);
@@ -165,7 +167,24 @@ test.each(PATIENT_WAYS)('after a break that %s does not outlast by itself a file
   expect(stored).toEqual({ type: expect.stringContaining('text/plain'), size: FILM_BYTES });
   expect(progress).toEqual([...progress].sort((a, b) => a - b));
   expect([isDown, pieces.filter((piece) => piece <= '2')]).toEqual([false, ['1', '2']]);
+  // Clouds don't guess it from the name.
+  expect(type).toContain('text/plain');
   await page.unroute('**/break.txt**');
+});
+
+test('a small file whose line falls silent is sent again', async () => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  let tries = 0;
+  await page.clock.install();
+  // The first request is never answered.
+  await page.route('**/silent.txt**', (route) => {
+    if (route.request().method() !== 'PUT') return route.continue();
+    tries += 1;
+    return tries > 1 ? route.continue() : page.clock.fastForward(61_000);
+  });
+  const key = 'big_class/un_t1/file/1/silent.txt';
+  expect(await upload('Tencent Cloud, patiently', cloud.origin, grant, key, 10)).toMatchObject({ size: 10 });
+  expect(tries).toBe(2);
 });
 
 test('credentials that end before the last piece has arrived are asked for again', async () => {

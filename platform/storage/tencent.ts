@@ -49,9 +49,11 @@ export class TencentStorage extends CredentialedUploads {
 
     const sendWhole = () => {
       const client = this.connect(credentials);
+      let task = '';
       const order = {
         ...target,
         onTaskReady(id: string) {
+          task = id;
           if (signal?.aborted) client.cancelTask(id);
           signal?.addEventListener('abort', () => client.cancelTask(id));
         },
@@ -59,9 +61,21 @@ export class TencentStorage extends CredentialedUploads {
         // The SDK counts a file as done that the server may still refuse.
         onProgress: ({ percent }: COS.ProgressInfo) => percent < 1 && tell(percent),
       };
-      return ask(() =>
-        isSliced ? client.sliceUploadFile({ ...order, ChunkSize: SliceSize }) : client.putObject(order),
-      );
+      const put = (isAlive: () => void) => {
+        const onProgress = (progress: COS.ProgressInfo) => {
+          isAlive();
+          order.onProgress(progress);
+        };
+        return client.putObject({ ...order, onProgress });
+      };
+      return ask(() => {
+        if (isSliced) return client.sliceUploadFile({ ...order, ChunkSize: SliceSize });
+        return unlessSilent(put).catch((error) => {
+          // One that stands still would hold the place of the next.
+          client.cancelTask(task);
+          throw error;
+        });
+      });
     };
 
     /** Each request is checked: credentials may end before the last one. */
@@ -81,7 +95,8 @@ export class TencentStorage extends CredentialedUploads {
 
     /** After a break only the piece under way is sent again. */
     const sendPieces = async () => {
-      const { UploadId } = await askFreshly((client) => client.multipartInit(target));
+      const Headers = { 'Content-Type': body.type };
+      const { UploadId } = await askFreshly((client) => client.multipartInit({ ...target, Headers }));
       const Parts: COS.Part[] = [];
       for (let start = 0; start < body.size; start += PART_BYTES) {
         const PartNumber = Parts.length + 1;

@@ -79,7 +79,7 @@ export type WayName = keyof typeof WAYS;
 
 /** Uploads a text of `size` characters and reads it back. */
 export function upload(way: WayName, server: string, grant: Grant, key: string, size: number) {
-  const file = new File(['x'.repeat(size)], '课件 1.txt');
+  const file = new File(['x'.repeat(size)], '课件 1.txt', { type: 'text/plain' });
   return follow((tell) => WAYS[way](server, grant, key, file, tell));
 }
 
