@@ -14,13 +14,13 @@ export const numbersOf =
     return { ...record, ...Object.fromEntries(known.map((key) => [key, Number(record[key])])) };
   };
 
-/** The same for a list of records. Whatever else stands in it is passed over: it would stop all others. */
-export const eachOf =
-  <Entry>(read: (record: Entry) => Entry) =>
-  (list: Entry[]): Entry[] =>
-    Array.isArray(list)
-      ? list.filter((entry) => typeof entry === 'object' && entry !== null).map(read)
-      : list;
-
 /** Servers leave an empty list out, or send null for it. */
 export const listOf = <Entry>(list: Entry[] | null | undefined): Entry[] => (Array.isArray(list) ? list : []);
+
+/** `numbersOf` for a list of records. Whatever else stands in it is passed over: it would stop all others. */
+export const eachOf =
+  <Entry>(read: (record: Entry) => Entry) =>
+  (list: Entry[] | null | undefined): Entry[] =>
+    listOf(list)
+      .filter((entry) => typeof entry === 'object' && entry !== null)
+      .map(read);

@@ -4,6 +4,7 @@ import { toast } from '@foundation/ui';
 import { refusal, startEntrance, TEACHER } from '../testing/entrance';
 import { useCourseHome } from './use-course-home';
 import { useLogUpload } from './use-log-upload';
+import { useNewLesson } from './use-new-lesson';
 
 const LIVES = '/_live_client_sever/_live_client/get_alive_lists';
 const LESSONS = 'lesson.user.list';
@@ -25,6 +26,18 @@ test.each([
   const { sidebarIndex } = enter(useCourseHome);
   await vi.waitFor(() => expect(sidebarIndex.value).toBe(tab));
   expect([...asked(LIVES), ...asked(LESSONS)]).toHaveLength(requests);
+});
+
+test('a server that answers nothing about new lessons and lives is asked once', async () => {
+  vi.useFakeTimers();
+  const badges = ['/_alive/client/check_push', 'user.has_new_lesson'];
+  const { enter, asked, store } = startEntrance(Object.fromEntries(badges.map((name) => [name, () => null])));
+  const { checkHasNewLessonPub, checkHasNewLessonBig } = enter(useNewLesson);
+  await Promise.all([checkHasNewLessonPub(), checkHasNewLessonBig()]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(badges.map((name) => asked(name).length)).toEqual([1, 1]);
+  expect([store.hasNewLessonPub, store.hasNewLesson]).toEqual([false, false]);
+  vi.useRealTimers();
 });
 
 test('an update wished for in a live opens its view once, and a home that has gone answers nothing', () => {

@@ -8,11 +8,11 @@ export function useNewLesson() {
   const store = useEntranceStore();
   const { load: checkHasNewLessonPub } = useLoad(
     () => lesson.checkHasNewLessonPub(store.unionId ?? ''),
-    ({ check_push }) => store.changeHasNewLessonPub(Boolean(check_push)),
+    (answer) => store.changeHasNewLessonPub(Boolean(answer?.check_push)),
   );
   const { load: checkHasNewLessonBig } = useLoad(
     () => lesson.checkHasNewLessonBig(store.unionId ?? ''),
-    ({ has_new_lesson }) => store.changeHasNewLesson(Boolean(has_new_lesson)),
+    (answer) => store.changeHasNewLesson(Boolean(answer?.has_new_lesson)),
   );
   return { checkHasNewLessonPub, checkHasNewLessonBig };
 }

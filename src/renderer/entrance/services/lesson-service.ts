@@ -125,12 +125,15 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
 
   checkHasNewLessonBig(unionId: string) {
     const fields = { universal_union_id: unionId };
-    return entranceHttp.post<{ has_new_lesson: number }>('user/qv.big_class.user.has_new_lesson', fields);
+    return entranceHttp.post<{ has_new_lesson: number } | null>(
+      'user/qv.big_class.user.has_new_lesson',
+      fields,
+    );
   }
 
   checkHasNewLessonPub(unionId: string) {
     const fields = { buz_data: { universal_union_id: unionId } };
-    return entranceHttp.post<{ check_push: number }>('_alive/client/check_push', fields);
+    return entranceHttp.post<{ check_push: number } | null>('_alive/client/check_push', fields);
   }
 
   /** Seconds until the lesson starts, as the server counts them now. */

@@ -1,9 +1,8 @@
 import type { LessonRecord, StaffEntry } from '@common/records';
-import { eachOf, listOf } from '@common/wire-numbers';
+import { eachOf } from '@common/wire-numbers';
 import type { CourseRecord, LessonPage, LivePage } from './course-records';
 
-const recordsOf = <Entry>(list: Entry[] | undefined): Entry[] =>
-  eachOf<Entry>((entry) => entry)(listOf(list));
+const recordsOf = <Entry>(list: Entry[] | undefined): Entry[] => eachOf<Entry>((entry) => entry)(list);
 
 /** One lesson whose people are no list would take the whole day's lessons with it. */
 const readLesson = (lesson: LessonRecord): LessonRecord => ({

@@ -32,7 +32,7 @@ export function setPageStage(answers: Answers = {}, options?: FakeShellOptions):
     requests.push({ command, fields });
     try {
       const data = await answers[command]?.(fields);
-      return Response.json({ code: 0, msg: '', data: data ?? {} });
+      return Response.json({ code: 0, msg: '', data: data === undefined ? {} : data });
     } catch (error) {
       if (error instanceof Error) throw error;
       return Response.json(error);

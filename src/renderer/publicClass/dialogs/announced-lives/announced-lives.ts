@@ -1,3 +1,4 @@
+import { listOf } from '@common/wire-numbers';
 import { discussionCommands, ownLive } from '../../services/api';
 
 /** Another live of the same shop, which viewers of this one can be reminded of. */
@@ -20,9 +21,9 @@ export async function loadLives(source: LiveSource, page_index: number) {
   const { alive_id, app_id } = ownLive();
   const fields = { page_size: PAGE_SIZE, page_index, alive_id };
   const answer = await (source === 'announced'
-    ? discussionCommands.getPreviewList<LivePage>(fields)
-    : discussionCommands.getPreviewChooseList<LivePage>({ ...fields, app_id }));
-  return { list: Array.isArray(answer.list) ? answer.list : [], total: Number(answer.total) || 0 };
+    ? discussionCommands.getPreviewList<LivePage | null>(fields)
+    : discussionCommands.getPreviewChooseList<LivePage | null>({ ...fields, app_id }));
+  return { list: listOf(answer?.list), total: Number(answer?.total) || 0 };
 }
 
 interface LivePage {

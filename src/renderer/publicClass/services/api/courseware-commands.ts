@@ -27,7 +27,7 @@ export const coursewareCommands = {
       page: 1,
       is_round_table: Number(useRoomModule().isRoundTable),
     });
-    return eachOf(readCourseware)(answer?.data ?? []);
+    return eachOf(readCourseware)(answer?.data);
   },
   create: (record: Omit<CoursewareInUse, 'imgList' | 'active_user_id' | 'active_user_name'>) =>
     courseware('create', {

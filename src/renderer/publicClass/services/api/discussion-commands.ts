@@ -74,7 +74,9 @@ export const discussionCommands = {
     plainly('preview/get_config')<ReminderService>().then(numbersOf('live_switch_state')),
   /** Whether this teacher is reminded of each of the lives. */
   getSubscriptionStates: async (buz_data: Fields) => {
-    const answer = await plainly('get_subscription_state')<{ list?: { is_subscribe: number }[] }>(buz_data);
-    return eachOf(numbersOf<{ is_subscribe: number }>('is_subscribe'))(answer.list ?? []);
+    const answer = await plainly('get_subscription_state')<{ list?: { is_subscribe: number }[] } | null>(
+      buz_data,
+    );
+    return eachOf(numbersOf<{ is_subscribe: number }>('is_subscribe'))(answer?.list);
   },
 };

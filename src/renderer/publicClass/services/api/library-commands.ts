@@ -28,8 +28,8 @@ const ofLive = <Answer>(command: string, fields: Record<string, unknown>) => {
 /** Documents that were uploaded for this live. */
 export const libraryCommands = {
   async files(): Promise<{ lists: LibraryFile[] }> {
-    const { lists } = await ofLive<{ lists: LibraryFile[] }>('get_courseware_lists', me());
-    return { lists: eachOf(readFile)(lists) };
+    const answer = await ofLive<{ lists?: LibraryFile[] } | null>('get_courseware_lists', me());
+    return { lists: eachOf(readFile)(answer?.lists) };
   },
   add: (file: { file_url: string; file_name: string; /** MB. */ file_size: number }) =>
     ofLive<Pick<LibraryFile, 'file_id' | 'change_to_image_state'>>('upload_file', {

@@ -1,3 +1,4 @@
+import { listOf } from '@common/wire-numbers';
 import type { Fields as Received } from '../../received';
 import { me, ownLive, postToShop } from './posts';
 
@@ -8,7 +9,8 @@ const inLibrary =
 
 /** The live's library of files, pictures, sound and films. */
 export const materialCommands = {
-  getMaterialList: inLibrary<Received[]>('get_material_list'),
+  getMaterialList: (bizData: Received) =>
+    inLibrary<Received[] | null>('get_material_list')(bizData).then(listOf),
   uploadFile: inLibrary('upload_file'),
   uploadAudio: inLibrary('upload_audio'),
   uploadVideo: inLibrary('upload_video'),

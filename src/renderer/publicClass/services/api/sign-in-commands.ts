@@ -1,4 +1,4 @@
-import { eachOf, numbersOf } from '@common/wire-numbers';
+import { eachOf, listOf, numbersOf } from '@common/wire-numbers';
 import { ownLive, postSignIn } from './posts';
 
 export interface SignInRecord {
@@ -26,12 +26,11 @@ export const signInCommands = {
   lastSignIn: () =>
     postSignIn<RunningSignIn | null>('last', live()).then((last) => last && readRunning(last)),
   getSignHistoryList: () => postSignIn<SignInRecord[]>('records', live()).then(eachOf(numbersOf('state'))),
-  getSignHistoryDetail: (signId: string, pageIndex: number, pageSize: number) =>
-    postSignIn<{ list: object[]; total: number }>('get_users', {
-      sign_id: signId,
-      page_index: pageIndex,
-      page_size: pageSize,
-    }),
+  getSignHistoryDetail: async (signId: string, pageIndex: number, pageSize: number) => {
+    const asked = { sign_id: signId, page_index: pageIndex, page_size: pageSize };
+    const answer = await postSignIn<{ list?: object[]; total?: number } | null>('get_users', asked);
+    return { list: listOf(answer?.list), total: answer?.total ?? 0 };
+  },
   getCurrentSignUserCount: (sign_id: string) =>
     postSignIn<{ users_count: number }>('users_count', { sign_id }),
   forceCloseSign: (sign_id: string) => postSignIn('finish', { sign_id, ...live() }),
