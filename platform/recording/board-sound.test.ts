@@ -1,26 +1,30 @@
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
+import type { BoardMember } from '../../tests/support/board-member';
+import { openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
+import { bundleForPage } from '../../tests/support/pages';
 import { toneUrl } from '../../tests/support/tone';
 import type * as Sound from './board-sound';
 
 declare const sound: typeof Sound;
+declare const board: BoardMember['board'];
 
-let pages: TestPages;
+let room: BoardRoom;
 let script: string;
 beforeAll(async () => {
   script = await bundleForPage(fileURLToPath(new URL('board-sound.ts', import.meta.url)), 'sound');
-  pages = await startTestPages();
+  room = await openBoardRoom();
 }, 60_000);
-afterAll(() => pages.close());
+afterAll(() => room.close());
 
 test('the recording hears what plays on the board, also when it began before, and its pauses', async () => {
-  const classWindow = await pages.open({ script });
-  await classWindow.evaluate((tone) => {
-    const player = new Audio(tone);
-    document.body.append(player);
-    sound.lendBoardSound(document.body);
-    return player.play();
+  const classWindow = await room.enter('901', 'lt_1', { isOnline: false });
+  await classWindow.addScriptTag({ content: script });
+  const music = await classWindow.evaluate((tone) => {
+    const id = board.addAudioElement(tone);
+    sound.lendBoardSound(board.players);
+    board.playAudio(id);
+    return id;
   }, toneUrl(60));
 
   const recorder = await classWindow.context().newPage();
@@ -49,9 +53,9 @@ test('the recording hears what plays on the board, also when it began before, an
   const players = () => recorder.evaluate(() => (window as unknown as { heard: Map<string, 0> }).heard.size);
 
   await vi.waitFor(async () => expect(await level()).toBeGreaterThan(0.2), { timeout: 20_000 });
-  await classWindow.evaluate(() => document.querySelector('audio')!.pause());
+  await classWindow.evaluate((id) => board.pauseAudio(id), music);
   await vi.waitFor(async () => expect(await level()).toBeLessThan(0.01), { timeout: 20_000 });
-  await classWindow.evaluate(() => document.querySelector('audio')!.play());
+  await classWindow.evaluate((id) => board.playAudio(id), music);
   await vi.waitFor(async () => expect(await level()).toBeGreaterThan(0.2), { timeout: 20_000 });
   expect(await players()).toBe(1);
 }, 90_000);

@@ -28,6 +28,7 @@ export class TEduBoard implements Whiteboard {
 
   private readonly events = new BoardEventQueue();
   private readonly surface: Surface;
+  readonly players: HTMLElement;
   private readonly core: BoardCore;
   private readonly view: BoardView;
   private readonly toolbox: Toolbox;
@@ -45,6 +46,7 @@ export class TEduBoard implements Whiteboard {
     TEduBoard.boards.set(host, this);
 
     this.surface = new Surface(host);
+    this.players = this.surface.video;
     this.core = new BoardCore(
       { server, classId, appId: String(sdkAppId), userId, signature: userSig, renewSign },
       {

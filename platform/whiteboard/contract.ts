@@ -54,6 +54,9 @@ export interface TranscodeOptions {
 }
 
 export interface Whiteboard {
+  /** Holds the players of films and music: their sound is taken from here for the recording. */
+  readonly players: HTMLElement;
+
   on<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
   off<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
 

@@ -82,7 +82,7 @@ export class MediaBox {
     const element = new Audio();
     element.preload = 'auto';
     this.load(element, entry.url);
-    // Invisible; its events bubble to listeners on the board's element.
+    // Invisible, but the recording finds its sound there.
     this.layer.append(element);
     const player = new SyncedPlayer(element, {
       reports: this.reports,

@@ -196,7 +196,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     });
     const service = new BoardService(board, this.options);
     this.endBoardSound();
-    this.endBoardSound = lendBoardSound(dom);
+    this.endBoardSound = lendBoardSound(board.players);
     this.quorvoBoard = service;
     if (this.isGroupJoined) service.update();
     sendBoardRecords(service, this.quorvoTim);
