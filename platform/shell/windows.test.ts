@@ -109,6 +109,30 @@ test('a window has the place, size and state that it was given, and tells of cha
   await window.destroy();
 });
 
+test('a minimised window is captured as it would look, and is known to be back as soon as the user opens it', async () => {
+  const window = await client.open('other');
+  const take = () => window.nextPicture({ width: 200, height: 200 });
+  const paint = (colour: string) => run('other', `void (document.body.style.background = '${colour}')`);
+  await until(take);
+  await window.minimize();
+  const events: string[] = [];
+  for (const name of ['minimize', 'restore'] as const) window.on(name, () => events.push(name));
+  take();
+  await until(() => run('other', '!document.hidden'));
+  take();
+  for (const colour of ['red', 'green', 'blue']) {
+    await paint(colour);
+    await until(take);
+  }
+
+  const { windowId } = await client.command('other', 'Browser.getWindowForTarget');
+  await client.command('other', 'Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+  await until(() => (take(), window.isVisible()));
+  await window.minimize();
+  expect(events).toEqual(['restore', 'minimize']);
+  await window.destroy();
+});
+
 test('sizes that the user may not give are set back', async () => {
   const window = await client.open('child', { width: 500, height: 400, minWidth: 400, minHeight: 300 });
   const pull = async (width: number, height: number) => {

@@ -62,10 +62,13 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.session = session;
     this.link = link;
     this.closing = new Closing(pipe, session);
-    this.screencast = new Screencast(session);
     this.frame = new Frame(pipe, session.targetId, (change) => {
       this.appearance.frameChanged(change);
       this.rules.frameChanged();
+    });
+    this.screencast = new Screencast(session, {
+      isVisible: this.isVisible,
+      look: () => void this.frame.look().catch(() => {}),
     });
     this.appearance = new Appearance(this.frame, tool, this);
     this.rules = new SizeRules(options, this.frame, tool, () => this.display().scaleFactor);

@@ -92,7 +92,8 @@ export class LearnReport {
       resource_type: BIG_CLASS_LESSON,
       display_state: 0,
       is_first: this.isFirst ? 1 : 0,
-      visit: document.hidden ? 0 : 1,
+      // The page itself believes that it is seen while it is recorded.
+      visit: bigClassIpc.getWindowInfo('bigClass', 'isVisible') ? 1 : 0,
       progress: '100',
       lesson_state,
       role: usePersonalInfoModule().role,
