@@ -275,18 +275,21 @@ test('a converted document shows its pages; one that fails is reported four time
   expect(await statuses()).toHaveLength(8);
 });
 
+/** What the board's video does, after this page's user has done something with it. */
+const video = (page: Page, act: 'play' | 'pause' | 'jump' | 'none' = 'none') =>
+  page.evaluate((wish) => {
+    const element = board.players.querySelector('video');
+    if (wish === 'play') void element?.play();
+    if (wish === 'pause') element?.pause();
+    if (wish === 'jump') element!.currentTime = 8;
+    return { isPlaying: element?.paused === false, time: element?.currentTime ?? -1 };
+  }, act);
+
 test('a video plays for everybody as its owner plays it', async () => {
   const teacher = await room.enter('907', 'lt_1');
   const student = await room.enter('907', 'lu_2');
   const address = `${room.platform.cloud.origin}/local/sample/lesson.mp4`.replace('http:', 'https:');
   await teacher.evaluate((url) => board.addVideoFile(url), address);
-  const video = (page: Page, act = 'none') =>
-    page.evaluate((wish) => {
-      const element = document.querySelector('[data-board]')!.shadowRoot!.querySelector('video');
-      if (wish === 'play') void element?.play();
-      if (wish === 'jump') element!.currentTime = 8;
-      return { isPlaying: element?.paused === false, time: element?.currentTime ?? -1 };
-    }, act);
   await expect.poll(async () => (await video(student)).time).toBe(0);
   await video(teacher, 'play');
   await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
@@ -297,6 +300,31 @@ test('a video plays for everybody as its owner plays it', async () => {
 
   await teacher.evaluate(() => board.switchFile('#DEFAULT'));
   await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
+});
+
+test('a video that the browser pauses in a hidden page goes on for the others, and there in step with them', async () => {
+  const teacher = await room.enter('914', 'lt_1');
+  const student = await room.enter('914', 'lu_2');
+  const hide = (isHidden: boolean) =>
+    teacher.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  const address = `${room.platform.cloud.origin}/local/sample/lesson.mp4`;
+  await teacher.evaluate((url) => board.addVideoFile(url), address);
+  await expect.poll(async () => (await video(student)).time).toBe(0);
+  await video(teacher, 'play');
+  await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
+
+  await hide(true);
+  const { time } = await video(teacher, 'pause');
+  await expect.poll(async () => (await video(student)).time).toBeGreaterThan(time + 2);
+  await hide(false);
+  await expect.poll(async () => (await video(teacher)).time).toBeGreaterThan(time + 2);
+  expect((await video(teacher)).isPlaying).toBe(true);
+
+  await video(teacher, 'pause');
+  await expect.poll(async () => (await video(student)).isPlaying).toBe(false);
 });
 
 test('music tells each step of its way, with a wait before it sounds', async () => {

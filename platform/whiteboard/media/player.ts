@@ -62,13 +62,16 @@ export class SyncedPlayer {
     });
     on('pause', MediaStatus.paused, () => {
       this.isWaiting = false;
-      if (!element.ended) this.tell('pause');
+      // Browsers pause films without sound in hidden pages: the others go on.
+      if (!element.ended && !document.hidden) this.tell('pause');
     });
     on('ended', MediaStatus.ended, () => (this.state = 'pause'));
     on('seeked', MediaStatus.seeked, () => {
       if (!this.isJumping) this.options.onOwn(this.state, element.currentTime);
       this.isJumping = false;
     });
+    const comeBack = () => document.hidden || this.follow();
+    document.addEventListener('visibilitychange', comeBack, { signal: this.listeners.signal });
     this.load();
   }
 
