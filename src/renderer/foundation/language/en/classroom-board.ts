@@ -25,7 +25,7 @@ export default {
   c_noWebcamDetectedZoomInProhibited: 'No webcam detected, zoom in prohibited',
   c_microphoneDisabled: 'Microphone disabled',
   c_microphoneEnabled: 'Microphone enabled',
-  c_whiteboardDeletedForeverMsg: 'Clear the drawings on this page? You can undo it.',
+  c_whiteboardDeletedForeverMsg: 'Clear this page’s drawings? You can undo it.',
   c_networkUnstable: 'The network connection is unstable',
   c_recordQualityLow: 'recording quality is low',
   c_checkNetwork: 'please check your network',
