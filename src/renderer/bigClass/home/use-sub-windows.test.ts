@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import type { WindowAbove } from '@common/channels';
 import { confirm, dismissConfirm } from '@foundation/ui';
 import { openClass } from '../testing/open-class';
 import { useSubWindows } from './use-sub-windows';
@@ -8,24 +7,10 @@ import { useSubWindows } from './use-sub-windows';
 const LIST = { name: 'bigClassMemberList', x: 760, y: 175, width: 452, height: 545 } as const;
 const TALK = { name: 'bigClassInteraction', x: 464, y: 175, width: 288, height: 545 } as const;
 
-test.each<{ what: string; width: number; meanwhile: WindowAbove[][]; changes: string[][] }>([
-  {
-    what: 'gets their place until it is closed',
-    width: 800,
-    meanwhile: [[]],
-    changes: [
-      ['bigClassMemberList hide', 'bigClassInteraction hide'],
-      ['bigClassMemberList return', 'bigClassInteraction return'],
-    ],
-  },
-  {
-    what: 'leaves alone what somebody opens meanwhile',
-    width: 800,
-    meanwhile: [[], [TALK], []],
-    changes: [['bigClassMemberList hide', 'bigClassInteraction hide'], ['bigClassMemberList return']],
-  },
-  { what: 'stands beside them where it fits', width: 400, meanwhile: [], changes: [[], []] },
-])('a dialog over discussion and list $what', async ({ width, meanwhile, changes }) => {
+test.each([
+  { what: 'gets their place until it is closed', width: 800, padding: '', changes: ['hide', 'return'] },
+  { what: 'stands beside them where it fits', width: 400, padding: '824px', changes: [] },
+])('a dialog over discussion and list $what, also the next one', async ({ width, padding, changes }) => {
   Object.assign(window, { innerWidth: 1280, innerHeight: 720 });
   const { enter, shell } = openClass();
   const { leave } = enter(useSubWindows);
@@ -34,18 +19,19 @@ test.each<{ what: string; width: number; meanwhile: WindowAbove[][]; changes: st
       const [name, options] = values as [string, { type: string }];
       return channel === 'bigClassDisplayWindow' ? [`${name} ${options.type}`] : [];
     });
+  const ofBoth = (types: string[]) =>
+    types.flatMap((type) => [LIST, TALK].map(({ name }) => `${name} ${type}`));
   shell.receive('windowsAbove', [[LIST, TALK]]);
-  void confirm({ width, confirmType: 'wide' });
-  const frame = () => document.querySelector<HTMLElement>('.dialog-frame');
-  await vi.waitFor(() =>
-    expect([told(), frame()!.style.paddingRight]).toEqual([
-      changes[0],
-      changes[0]!.length > 0 ? '' : '824px',
-    ]),
-  );
-  for (const windows of meanwhile) shell.receive('windowsAbove', [windows]);
-  dismissConfirm('wide');
-  await vi.waitFor(() => expect(frame()).toBeNull());
-  expect(told()).toEqual(changes.flat());
+  for (const before of [[], changes]) {
+    void confirm({ width, confirmType: 'wide' });
+    await vi.waitFor(() => {
+      expect(told()).toEqual(ofBoth([...before, ...changes.slice(0, 1)]));
+      expect([...document.querySelectorAll<HTMLElement>('.dialog-frame')].at(-1)!.style.paddingRight).toBe(
+        padding,
+      );
+    });
+    dismissConfirm('wide');
+    await vi.waitFor(() => expect(told()).toEqual(ofBoth([...before, ...changes])));
+  }
   leave();
 });

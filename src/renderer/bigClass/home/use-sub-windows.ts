@@ -9,10 +9,7 @@ import { useClassroom } from '../page';
 const SECOND_WINDOW_MS = 3000;
 
 /** They stand open beside the board for long. */
-const SIDE_WINDOWS = ['bigClassMemberList', 'bigClassInteraction'] as const;
-
-const hasWindow = (windows: readonly WindowAbove[], name: SubWindowName) =>
-  windows.some((one) => one.name === name);
+const SIDE_WINDOWS: readonly SubWindowName[] = ['bigClassMemberList', 'bigClassInteraction'];
 
 /** The discussion and the members' list are made early and hidden, so that a press shows them at once. */
 export function useSubWindows(): void {
@@ -29,22 +26,17 @@ export function useSubWindows(): void {
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
   /** Those that a dialog has no room beside: they are back when it is closed. */
-  let away: SubWindowName[] = [];
-
+  let away: WindowAbove[] = [];
   watch(isRoomWanted, (isWanted) => {
-    if (isWanted) {
-      if (share.getIsSelfScreenSharing) return;
-      away = SIDE_WINDOWS.filter((name) => hasWindow(windowsAbove.value, name));
+    const isAway = ({ name }: WindowAbove) => away.some((one) => one.name === name);
+    if (isWanted && !share.getIsSelfScreenSharing) {
+      away = windowsAbove.value.filter(({ name }) => SIDE_WINDOWS.includes(name));
     }
-    for (const name of away) ipc.setBigClassDisplayWindow(name, { type: isWanted ? 'hide' : 'return' });
+    for (const { name } of away) ipc.setBigClassDisplayWindow(name, { type: isWanted ? 'hide' : 'return' });
+    // Before main tells of it: the next dialog may open at once.
+    windowsAbove.value = [...windowsAbove.value.filter((one) => !isAway(one)), ...(isWanted ? [] : away)];
     if (!isWanted) away = [];
   });
-
-  function hearWindows(windows: WindowAbove[]): void {
-    // Somebody has opened it meanwhile: then it is his to close.
-    away = away.filter((name) => !hasWindow(windows, name) || hasWindow(windowsAbove.value, name));
-    windowsAbove.value = windows;
-  }
 
   function closeSubwindow(): void {
     away = [];
@@ -58,7 +50,7 @@ export function useSubWindows(): void {
   watch(() => share.getIsSelfScreenSharing, closeSubwindow);
 
   const subscriptions = [
-    ipc.registerIpcEvent('windowsAbove', hearWindows),
+    ipc.registerIpcEvent('windowsAbove', (windows) => (windowsAbove.value = windows)),
     ipc.registerIpcEvent('bigClassSubWinCreated', (name) => {
       ipc.consoleLog(`【窗口】创建成功----name:${name}`, 'info');
       root.commit('setSubWinCreated', name);

@@ -63,14 +63,13 @@ const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeo
 export function useFreeSides(
   box: Readonly<Ref<HTMLElement | null>>,
   isOpen: () => boolean,
-  /** Pixels, where nothing narrows it. */
+  /** Pixels, where there is room. */
   width: () => number,
 ): Readonly<Ref<FreeSides | undefined>> {
   const sides = ref<FreeSides>();
-  const find = ({ offsetHeight: height }: HTMLElement, above: readonly Bounds[]) => {
-    const page = { width: innerWidth, height: innerHeight };
-    return freeSides({ width: Math.min(width(), page.width), height }, page, above);
-  };
+  const fullWidth = () => Math.min(width(), innerWidth);
+  const find = ({ offsetHeight: height }: HTMLElement, above: readonly Bounds[]) =>
+    freeSides({ width: fullWidth(), height }, { width: innerWidth, height: innerHeight }, above);
   const hasRoom = (found: FreeSides | undefined, least: number) =>
     !found || innerWidth - found.left - found.right >= least;
 
@@ -85,7 +84,7 @@ export function useFreeSides(
       if (element !== box.value || !isOpen()) return;
       // Those that another dialog has sent away come back with its end.
       const above = cramped.size > 0 ? putAway : windowsAbove.value;
-      if (hasRoom(find(element, above), width() * LEAST_PART)) {
+      if (hasRoom(find(element, above), fullWidth() * LEAST_PART)) {
         sides.value = find(element, windowsAbove.value);
         return;
       }
