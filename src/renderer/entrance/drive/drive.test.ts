@@ -183,7 +183,7 @@ test.each([
   [
     'more than there is room for',
     [file('a.pdf'), file('b.mp4', 2e8), file('c.pdf')],
-    '我的文件盘最多存储20GB文件 (b.mp4)',
+    '我的文件盘最多存储20GB文件 (b.mp4)，另有 1 个文件未上传',
     1,
   ],
 ])('%s', async (_name, chosen, complaint, uploads) => {

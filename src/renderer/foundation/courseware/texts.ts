@@ -4,6 +4,7 @@ export const courseFileText = ownTexts({
   unreadable: { zh: '无法读取该文件', en: 'The file cannot be read' },
   empty: { zh: '文件没有内容', en: 'The file is empty' },
   andMore: { zh: '{names} 等 {all} 个文件', en: '{names} and {rest} more' },
+  alsoLeftOut: { zh: '{text}，另有 {count} 个文件未上传', en: '{text}. Also left out: {count}' },
   operations: { zh: '可以对文件进行的操作', en: 'What you can do with a file' },
   pageComes: { zh: '这一页正在转换，马上就好', en: 'This page is being converted and will be here soon' },
 });

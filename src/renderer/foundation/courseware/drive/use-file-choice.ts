@@ -50,7 +50,9 @@ export function useFileChoice(options: FileChoiceOptions) {
   return async (chosen: readonly File[]): Promise<void> => {
     const refused = new Map<string, string[]>();
     let hasLargeVideo = false;
-    for (const file of chosen) {
+    /** Files after the one that found no room. */
+    let leftOut = 0;
+    for (const [index, file] of chosen.entries()) {
       const hasRoom = file.size <= availableMegabytes() * MEGABYTE;
       if (hasRoom && onLargeVideo && isLargeVideo(file)) {
         hasLargeVideo = true;
@@ -58,10 +60,14 @@ export function useFileChoice(options: FileChoiceOptions) {
       }
       const reason = hasRoom ? await startOrRefuse(file) : t('cannotStoreUp');
       if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.name]);
-      if (!hasRoom && !goesOnWhenFull) break;
+      if (hasRoom || goesOnWhenFull) continue;
+      leftOut = chosen.length - index - 1;
+      break;
     }
     for (const [reason, names] of refused) {
-      toast.error(chosen.length > 1 ? `${reason} (${fileNames(names)})` : reason);
+      const text = chosen.length > 1 ? `${reason} (${fileNames(names)})` : reason;
+      const isFull = leftOut > 0 && reason === t('cannotStoreUp');
+      toast.error(isFull ? courseFileText('alsoLeftOut', { text, count: leftOut }) : text);
     }
     if (hasLargeVideo) onLargeVideo?.();
   };
