@@ -6,6 +6,8 @@ export const PICTURE_ITEM = 101;
 const ADDED = 5;
 
 const PLAIN_FILE = /\.(jpe?g|jfif|png|gif|webp|bmp)$/i;
+/** For file dialogs. */
+export const PLAIN_TYPES = 'image/jpeg,image/png,image/gif,image/webp,image/bmp';
 
 /**
  * Whether students and viewers may send this picture. A drawing (SVG) of two kilobytes can keep every page that shows

@@ -1,9 +1,9 @@
 let chooser: HTMLInputElement | undefined;
 
 /** Outlives the menu that it was opened from. */
-export function choosePicture(take: (file: File) => void): void {
+export function choosePicture(accept: string, take: (file: File) => void): void {
   const input = document.createElement('input');
-  Object.assign(input, { type: 'file', accept: 'image/*' });
+  Object.assign(input, { type: 'file', accept });
   input.addEventListener('change', () => {
     const file = input.files?.[0];
     if (file) take(file);
