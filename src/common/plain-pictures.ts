@@ -1,3 +1,4 @@
+import type { Size } from './geometry';
 import { parsedJson } from './parsed-json';
 
 /** Kind of the items of a class's message that are pictures. */
@@ -6,6 +7,11 @@ export const PICTURE_ITEM = 101;
 const ADDED = 5;
 
 const PLAIN_FILE = /\.(jpe?g|jfif|png|gif|webp|bmp)$/i;
+/** A file of some kilobytes can hold more, and would keep a page busy for minutes. */
+const MOST_PIXELS = 50_000_000;
+
+export const isTooLarge = ({ width, height }: Size): boolean => width * height > MOST_PIXELS;
+
 /** For file dialogs. */
 export const PLAIN_TYPES = 'image/jpeg,image/png,image/gif,image/webp,image/bmp';
 

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import type { Size } from '@common/geometry';
+import { isTooLarge } from '@common/plain-pictures';
 import { BridgeBase } from '@foundation/bridge';
 import { AREA, BOX, fit, limited, MOST_ZOOM, zoomed } from './picture';
 
@@ -73,7 +74,10 @@ export function useViewer() {
     enlarge: () => step('in'),
     narrow: () => step('out'),
     rotate: () => void (degrees.value += 90),
-    loaded: (natural: Size) => void (fitted.value = fit(natural)),
+    loaded(natural: Size): void {
+      if (isTooLarge(natural)) hasFailed.value = true;
+      else fitted.value = fit(natural);
+    },
 
     press({ clientX, clientY }: { clientX: number; clientY: number }): void {
       if (zoom.value === 1) return;

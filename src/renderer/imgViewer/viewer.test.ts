@@ -48,7 +48,9 @@ test('a picture keeps its state until another one comes or the window is closed'
   viewer.enlarge();
   expect(viewer.zoom.value).toBe(1.2);
 
-  viewer.hasFailed.value = true;
+  // One that would keep the window busy for minutes counts as failed.
+  viewer.loaded({ width: 20_000, height: 20_000 });
+  expect(viewer.hasFailed.value).toBe(true);
   shell.receive('sendImgUrlToImgViewer', ['https://a.example/1.png']);
   expect(viewer.hasFailed.value).toBe(false);
 
