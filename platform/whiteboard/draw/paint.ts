@@ -1,3 +1,5 @@
+import { isStudentId } from '@common/member-ids';
+import { isTooLarge } from '@common/plain-pictures';
 import { GRID } from '../wire';
 import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box, type PaintedBox } from '../model/elements';
 import { TEXT_FONT } from './style';
@@ -8,7 +10,7 @@ export interface Sheet {
   height: number;
 }
 
-export type PictureSource = (url: string) => CanvasImageSource | undefined;
+export type PictureSource = (url: string) => HTMLImageElement | undefined;
 
 /** Thickness and text sizes are relative to the height, so they don't depend on the aspect ratio. */
 export function toPixels(size: number, sheet: Sheet): number {
@@ -120,7 +122,8 @@ export function paintElement(
   } else if (element.kind === 'picture') {
     const picture = pictures(element.url);
     const { x, y, w, h } = element.box;
-    if (picture) {
+    const mayHang = picture && isStudentId(element.owner) && isTooLarge(picture);
+    if (picture && !mayHang) {
       context.drawImage(
         picture,
         (x / GRID) * sheet.width,
