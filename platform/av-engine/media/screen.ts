@@ -14,6 +14,14 @@ interface ScreenOptions {
 /** Newer than the standard types: keeps the others' voices out of what they hear. */
 type SoundConstraints = MediaTrackConstraints & { restrictOwnAudio?: boolean };
 
+/** Treated as a microphone's, music would fade away as if it were noise. */
+const COMPUTER_SOUND: SoundConstraints = {
+  restrictOwnAudio: true,
+  echoCancellation: false,
+  noiseSuppression: false,
+  autoGainControl: false,
+};
+
 /** Shared windows are resized, and the browser learns their size only with the first picture. */
 const SIZE_CHECK_MS = 500;
 /** X11 gives a dot instead of a minimised window. */
@@ -114,10 +122,9 @@ export class ScreenCapture {
 
   /** The computer's sound is always captured: it can be switched on and off while the share runs. */
   private choose(): Promise<MediaStream> {
-    const sound: SoundConstraints = { restrictOwnAudio: true };
     return navigator.mediaDevices.getDisplayMedia({
       video: { displaySurface: this.targetType === CAPTURED.screen ? 'monitor' : 'window' },
-      audio: sound,
+      audio: COMPUTER_SOUND,
     });
   }
 
