@@ -68,6 +68,20 @@ test('a share that ends while a question is open hands it back, and ends once', 
   expect(sentOn('big-class-screen-share-quit')).toHaveLength(1);
 });
 
+test('the bar folds and lets the raised hands go though no word comes that the pointer has left', async () => {
+  const view = enterView(() => useStatusBar(copy));
+  leave = view.leave;
+  stage.shell.receive('start-screen-share', [{ time: 0 }]);
+  view.enter();
+  await vi.advanceTimersByTimeAsync(2000);
+  view.enter();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(view.isUnfolded.value).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(view.isUnfolded.value).toBe(false);
+  expect(sentOn('hold-hands')).toEqual([[true], [false]]);
+});
+
 test('a folded bar opens and says so while the class is cut off', async () => {
   const view = enterView(() => useStatusBar(copy));
   leave = view.leave;

@@ -62,8 +62,12 @@ export function useBarNotices({ isReady, isRunning }: BarState) {
     const waiting = student.handsUpList.filter(({ userId }) => !called.value.includes(userId));
     return waiting.length > 0 ? waiting : student.handsUpList;
   });
+  let areHeld = false;
   /** Under the pointer no hand goes down: it moves to its button just then. */
-  const holdHands = (isHeld: boolean) => ipc.notifyBigClassRenderer('hold-hands', isHeld);
+  function holdHands(isHeld: boolean): void {
+    if (isHeld !== areHeld) ipc.notifyBigClassRenderer('hold-hands', isHeld);
+    areHeld = isHeld;
+  }
 
   watch(
     () => student.handsUpList.length,

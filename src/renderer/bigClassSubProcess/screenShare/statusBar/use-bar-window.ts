@@ -15,7 +15,7 @@ const hasKeyboard = () =>
 /** The bar's window: out of the way while nobody needs it, and as high as what it shows. */
 export function useBarWindow(
   isRunning: Readonly<Ref<boolean>>,
-  { notice, longToasts }: Pick<BarNotices, 'notice' | 'longToasts'>,
+  { notice, longToasts, holdHands }: Pick<BarNotices, 'notice' | 'longToasts' | 'holdHands'>,
 ) {
   const isOpened = ref(false);
   /** The question whether the class goes on needs the room, too, and so does a lost connection. */
@@ -36,14 +36,20 @@ export function useBarWindow(
   let showTimer: ReturnType<typeof setTimeout> | undefined;
   const stopFolding = () => clearTimeout(foldTimer);
 
-  function foldLater(delay = FOLD_MS): void {
-    stopFolding();
-    if (isRunning.value) foldTimer = setTimeout(() => (isOpened.value = hasKeyboard()), delay);
+  function fold(): void {
+    isOpened.value = hasKeyboard();
+    holdHands(false);
   }
 
-  function unfold(): void {
+  function foldLater(delay = FOLD_MS): void {
     stopFolding();
+    if (isRunning.value) foldTimer = setTimeout(fold, delay);
+  }
+
+  /** Under a pointer at rest it folds, too: a window that moves away from it hears of no "mouseleave". */
+  function unfold(): void {
     if (isRunning.value) isOpened.value = true;
+    foldLater();
   }
 
   function show(): void {
