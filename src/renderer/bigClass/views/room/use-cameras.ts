@@ -1,5 +1,5 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { useAuthModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
 import { VideoStreamType } from '@platform/av-engine/constants';
@@ -27,12 +27,8 @@ export function useCameras(): void {
   }
 
   function receiveFirstFrame(userId: string, streamType: VideoStreamType): void {
-    if (streamType !== VideoStreamType.TRTCVideoStreamTypeSub) {
-      members.addCameraOpenId(userId || self.getSelfUserId);
-    } else if (useAuthModule().getIsMP4 && self.selfIsStaff) {
-      // The shared screen takes the place of the board's film.
-      services.quorvoBoard?.board.pauseVideo();
-    }
+    if (streamType === VideoStreamType.TRTCVideoStreamTypeSub) return;
+    members.addCameraOpenId(userId || self.getSelfUserId);
   }
 
   endWithScope(

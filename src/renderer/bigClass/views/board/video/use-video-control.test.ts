@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { nextTick, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useAuthModule, useRootStore, useToolsModule } from '@classroom/store';
@@ -32,4 +32,18 @@ test('before class only who opened the video controls it, also after a break of 
   expect(await after(() => open(OWN_ID))).toBe(true);
   await after(() => open('other'));
   expect(await after(() => useRootStore().commit('setLessonState', 1))).toBe(true);
+});
+
+test('a film pauses for everybody as soon as a screen stands in its place', async () => {
+  const pauseVideo = vi.fn();
+  const { enter } = openClass({
+    services: { quorvoBoard: { board: { pauseVideo, showVideoControl() {} } } },
+  });
+  enter(useVideoControl);
+  const share = async (status: boolean) => {
+    useAuthModule().commit('setAuthObj', { type: Kinds.SCREEN_CAPTURE_AUTH, status });
+    await nextTick();
+    return pauseVideo.mock.calls.length;
+  };
+  expect([await share(true), await share(false)]).toEqual([1, 1]);
 });

@@ -23,6 +23,12 @@ export function useVideoControl(): void {
   watch(causes, showControls, { flush: 'post' });
   onScopeDispose(services.on('boardInitFinished', () => setTimeout(showControls)));
 
+  // The shared screen takes the film's place. Only for staff it counts as captured.
+  watch(
+    () => auth.getIsCapture,
+    (isCaptured) => isCaptured && services.quorvoBoard?.board.pauseVideo(),
+  );
+
   /** From the class's begin on everybody sees the same. */
   function shareVideo(): void {
     const board = services.quorvoBoard?.board;
