@@ -61,18 +61,19 @@ function press(live: WholeLive): string[] {
   return latest.kind === seen ? [] : [`${latest.by.name} has chosen ${latest.kind}, and viewers see ${seen}`];
 }
 
-/** Whose stream viewers get knows it, and somebody is in the picture. */
-function start(live: WholeLive): string[] {
-  const { push, stage } = live.record.studio;
-  if (!push.state) return [];
-  const unaware = present(live).filter(
-    ({ userId, page: own }) =>
-      userId === push.user_id && push.since > own!.enteredAt && !own!.stores.live.inClass,
-  );
-  return [
-    ...unaware.map(({ name }) => `${name} is on air and believes that the start has failed`),
-    ...(Object.keys(stage).length === 0 ? ['the live is on air, and nobody is on stage'] : []),
-  ];
+/** Nobody is on air whose windows all say otherwise. */
+function presenter({ teachers, record }: WholeLive): string[] {
+  const { push } = record.studio;
+  const windows = teachers.filter(({ page: own, userId }) => own && push.state && userId === push.user_id);
+  const isUnaware = windows.length > 0 && !windows.some(({ page: own }) => own!.stores.live.inClass);
+  return isUnaware ? [`${windows.map(({ name }) => name).join(', ')}: on air without knowing it`] : [];
+}
+
+/** Somebody is in the picture. */
+function stage({ record }: WholeLive): string[] {
+  const { push, stage: places } = record.studio;
+  const isEmpty = push.state && Object.keys(places).length === 0;
+  return isEmpty ? ['the live is on air, and nobody is on stage'] : [];
 }
 
 /** What is heard of a teacher is what his switches say. */
@@ -94,4 +95,4 @@ function sound(live: WholeLive): string[] {
 }
 
 /** States that are wrong although all clients agree. */
-export const contradictions = { page, press, start, sound };
+export const contradictions = { page, press, presenter, stage, sound };

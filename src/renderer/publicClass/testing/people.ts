@@ -164,11 +164,8 @@ export class Teacher extends Person {
       this.tell('tries again to enter');
       void page.home.retry();
     }
-    const { room, teachers } = page.stores;
-    const hasNoPlace = room.isRoundTable && room.isHost && !teachers.onStage;
-    if (hasNoPlace) void page.services.stage.join().catch(this.tell);
     const hasSent = page.tools()?.sendFailedAgain() ?? false;
-    return isOutside || hasNoPlace || hasSent;
+    return isOutside || hasSent;
   }
 }
 

@@ -78,7 +78,6 @@ export function enterLive({ shell: options, av, answer, onToast, onClosed }: Giv
   app.mount(document.createElement('div'));
 
   return {
-    enteredAt: Date.now(),
     shell,
     services,
     home: home!,

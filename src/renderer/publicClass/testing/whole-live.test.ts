@@ -8,6 +8,8 @@ const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
 const STEPS = 20;
 const LONGEST_END_MS = 20_000;
+/** From the end of a break until its teacher can start the live. */
+const RETURN_MS = 5000;
 
 let pages: LivePages;
 beforeAll(async () => void (pages = await loadLivePages()));
@@ -31,6 +33,11 @@ test.each(seeds)(
       for (const person of [host, teacher, ...live.viewers]) person.enter();
       do await live.time.pass(3000);
       while (!host.page!.tools());
+      const absenceMs = chance.isHit(0.5) ? chance.between(10_000, 20_000) : 0;
+      if (absenceMs) {
+        host.breakOff(absenceMs);
+        await live.time.pass(absenceMs + RETURN_MS);
+      }
       host.page!.tools()!.live.press();
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();

@@ -116,6 +116,8 @@ export class WholeLive {
   /** From now on a part of all requests fails. */
   disturb(chance: Chance, rate: number): void {
     this.faultOf = (name, path) => {
+      // A teacher's next computer isn't always told that she is there already.
+      if (path.endsWith('get_teacher_online_status') && chance.isHit(0.5)) return { kind: 'refusal' };
       // Who presents hangs on it: it comes after the stream as often as before it.
       const isLate = path.endsWith('change_lecturer');
       if (!isLate && !chance.isHit(rate)) return undefined;
