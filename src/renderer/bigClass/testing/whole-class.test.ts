@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { anyFault, farServers } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
+import { contestTool } from './contested-tools';
 import { TOOLS, type ToolName } from './tools';
 import { loadMember, WholeClass, type Member } from './whole-class';
 
@@ -181,6 +182,8 @@ test.each(seeds)(
           room.log(happen(room, chance));
           await room.time.pass(chance.between(0, 4000));
         }
+        await agree();
+        await contestTool(room, chance);
         await agree();
       }
       disturb();
