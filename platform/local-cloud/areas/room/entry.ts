@@ -1,11 +1,10 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { isOpenTo } from '../../hubs/rights/may-enter';
 import { channelId, recordingRoomId } from '../../recording/ids';
-import { MINUTE, SECOND, secondsUntil, timeText } from '../../world/clock';
-import type { Lesson } from '../../world/model';
+import { secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
-import { rolesOf } from '../support/lesson-records';
 import { noRight } from '../support/refusals';
 import { memberRecord, type Access, type Caller } from './access';
 import { onPodium } from './podium';
@@ -14,22 +13,9 @@ import type { Presence } from './presence';
 /** Clients show these only where the operator has them switched on. */
 const OPEN_FEATURES = ['is_member_list_export', 'is_hidden_video'];
 
-const STUDENTS_ENTER_BEFORE_SECONDS = (30 * MINUTE) / SECOND;
-
 /** Requests of the classroom page when it opens. */
 export function entryRoutes(services: CloudServices, access: Access, presence: Presence): Routes {
   const { world, signatures } = services;
-
-  /** The board is prepared before the class, maybe with tomorrow's test. */
-  function checkIsOpen(lesson: Lesson, unionid: string): void {
-    const seconds = secondsUntil(lesson.start_at, world.now());
-    const isEarly = lesson.state === 0 && seconds > STUDENTS_ENTER_BEFORE_SECONDS;
-    if (isEarly && rolesOf(lesson, unionid).every((role) => role === 1))
-      throw noRight(
-        '开课前30分钟内可进入教室',
-        'Cannot enter the classroom over 30 minutes before the course time',
-      );
-  }
 
   function appear({ lesson, me, role }: Caller, terminal: number): void {
     if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
@@ -60,7 +46,11 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
 
   function initialize(request: CloudRequest) {
     const caller = access.caller(request);
-    checkIsOpen(caller.lesson, caller.me.unionid);
+    if (!isOpenTo(world, caller.lesson, caller.me.unionid))
+      throw noRight(
+        '开课前30分钟内可进入教室',
+        'Cannot enter the classroom over 30 minutes before the course time',
+      );
     appear(caller, request.number('terminal_type', 1));
     const teacher = Object.values(caller.room.members).find((member) => member.role === 0);
     return {

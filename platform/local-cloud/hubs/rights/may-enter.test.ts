@@ -15,3 +15,17 @@ test('the room in which a class is recorded is for its recorder and the teaching
   expect(['lu_1001_s1', 'lt_1002_t1'].map(enters)).toEqual([false, false]);
   await close();
 });
+
+test('a class that is moved to tomorrow is closed to students who have their signatures already', async () => {
+  const { cloud, close } = await startTestPlatform();
+  const { world } = cloud.services;
+  const lesson = world.data.lessons['1001']!;
+  const enter = () =>
+    ['lt_1001_t1', 'la_1001_a1', 'lu_1001_s1'].map((userId) =>
+      mayEnter(world, BIG_CLASS_APP_ID, lesson.room_id, userId, 'board'),
+    );
+  expect(enter()).toEqual([true, true, true]);
+  lesson.start_at += 24 * 60 * 60_000;
+  expect(enter()).toEqual([true, true, false]);
+  await close();
+});

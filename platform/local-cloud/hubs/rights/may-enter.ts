@@ -1,8 +1,11 @@
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { recordingRoomId } from '../../recording/ids';
-import type { Live } from '../../world/model';
+import { MINUTE, SECOND, secondsUntil } from '../../world/clock';
+import type { Lesson, Live } from '../../world/model';
 import { memberId, recorderId } from '../../world/open-room';
 import type { World } from '../../world/world';
+
+const STUDENTS_ENTER_BEFORE_SECONDS = (30 * MINUTE) / SECOND;
 
 export type Service = 'group' | 'media' | 'board';
 
@@ -16,6 +19,12 @@ export const liveAt = ({ data }: World, id: string): Live | undefined =>
 
 export const teachesIn = ({ data }: World, { lecturers }: Live, userId: string): boolean =>
   lecturers.some((unionid) => data.people[unionid]?.real_user_id === userId);
+
+/** The board is prepared before the class, maybe with tomorrow's test: who is only a student comes later. */
+export function isOpenTo(world: World, { state, start_at, people }: Lesson, unionid: string): boolean {
+  if (state !== 0 || secondsUntil(start_at, world.now()) <= STUDENTS_ENTER_BEFORE_SECONDS) return true;
+  return people.some((entry) => entry.unionid === unionid && entry.role !== 1);
+}
 
 /**
  * A signature says who somebody is, not where they belong: the room of a class is for its members, the one
@@ -35,7 +44,9 @@ export function mayEnter(
     );
     if (!lesson || userId === recorderId(lesson)) return true;
     const people = lesson.room_id === roomId ? lesson.people : lesson.people.filter(({ role }) => role !== 1);
-    return people.some(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
+    const member = people.find(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
+    // A class can be moved after its members have got their signatures.
+    return !!member && isOpenTo(world, lesson, member.unionid);
   }
   if (appId === PUBLIC_CLASS_APP_ID && service === 'group') {
     const live = liveAt(world, roomId);
