@@ -1,6 +1,7 @@
 import type { Flag, MemberRecord } from '@common/records';
 import {
   ImCustomMsgKinds as Kinds,
+  isDeviceField,
   MEMBER_ORDERS,
   ORDERED_FIELDS,
   setByPodium,
@@ -31,6 +32,18 @@ export type RightMessage = Extract<ClassMessage, { type: RightKind }>;
 /** To all students a message says who has the right, to one of them what is forbidden. */
 export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>
   (all === undefined ? flag : !all) ? 1 : 0;
+
+/** Whether the user switches an own device off: that needs nobody's leave, and holds though nobody hears of it. */
+export function turnsOwnOff(data: object): boolean {
+  const {
+    stateType = '',
+    userInfo,
+    flag,
+  } = data as { stateType?: string; userInfo?: MemberRecord; flag?: Flag };
+  return (
+    isDeviceField(stateType) && Boolean(flag) && userInfo?.user_id === usePersonalInfoModule().getSelfUserId
+  );
+}
 
 /**
  * Whether he stands on the podium, or off it, already. An order that says so is a copy that comes late, or is meant for

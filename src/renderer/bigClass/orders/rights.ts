@@ -5,12 +5,13 @@ import { MEMBER_ORDERS, type RightField } from '@classroom/constants/member-orde
 import { isOwnRoleTeacher } from '@foundation/constants/roles';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { toast } from '@foundation/ui/toast/toast';
+import { turnsOwnOff } from './order-messages';
 import { podiumRoleOf, type Member, type PodiumServices } from './podium-services';
 
 /** Flags of rights forbid: 1 takes a right away, 0 gives it. */
-export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
+export function useRights({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices) {
   const send = (message: ClassMessage) => void quorvoMsg.sentCustomMsg(message);
 
   /** An assistant asks the server first. */
@@ -33,9 +34,16 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
   };
 
   async function _changeRight(stateType: RightField, userInfo: Member, flag: Flag): Promise<void> {
-    const refusal = await refusals[stateType]?.(userInfo, flag);
-    if (refusal) toast.error(refusal);
-    else send({ type: MEMBER_ORDERS[stateType].kind, data: { userInfo, stateType, flag } } as ClassMessage);
+    const data = { userInfo, stateType, flag };
+    if (turnsOwnOff(data)) {
+      // At once: until the message is out somebody might be heard against his will.
+      useOperateAuthModule().syncStateNewAction({ userId: userInfo.user_id, stateType, flag });
+      if (stateType === 'is_forbid_microphone') quorvoTrtc.muteLocalAudio(true);
+    } else {
+      const refusal = await refusals[stateType]?.(userInfo, flag);
+      if (refusal) return void toast.error(refusal);
+    }
+    send({ type: MEMBER_ORDERS[stateType].kind, data } as ClassMessage);
   }
 
   /** Of a member, or of somebody of whom only the id is known. */

@@ -95,6 +95,22 @@ test('who was called onto the podium as the line broke stands there soon after t
   expect(student.sees(student)).toBe(true);
 });
 
+test('who switches his microphone off without a line is heard by nobody once it is back', async () => {
+  const { student } = room.members;
+  const isHeard = () => Boolean(student.sent!.microphone && student.sent!.volume);
+  await carryOut(beginClass, callStudent);
+  expect(isHeard()).toBe(true);
+  student.network!.cut();
+  await room.time.pass(LATER_MS);
+  student.switchMicrophone(1);
+  await room.time.pass(LATER_MS);
+  expect(isHeard()).toBe(false);
+  student.network!.mend();
+  await room.time.pass(QUIET_MS);
+  expect(await room.differences()).toEqual([]);
+  expect(isHeard()).toBe(false);
+});
+
 test.each<[what: string, before: Press[], order: Press, path: string, colleague: Press]>([
   ['closes the award list', [], press('rank list'), 'tools.add', press('rank list')],
   ['ends the question', [], press('question'), 'lesson_question.start', press('question')],

@@ -2,6 +2,7 @@ import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS } from '@classroom/constants';
 import { toast, type Toast } from '@foundation/ui';
 import { agreementOf } from '../../orders/agreement';
+import { turnsOwnOff } from '../../orders/order-messages';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
@@ -29,7 +30,7 @@ export function useSendToasts() {
       tellSuccess(message);
     }),
     quorvoMsg.on('sendCustomFail', (message) => {
-      if ('id' in message && agreement.isCorrection(message.id)) return;
+      if (turnsOwnOff(message.data) || ('id' in message && agreement.isCorrection(message.id))) return;
       tell(toast.error, sendFailText(message));
     }),
     quorvoMsg.on('sendTextFail', () => tell(toast.error, sendFailText({ type: Kinds.TEXT_MSG, data: {} }))),
