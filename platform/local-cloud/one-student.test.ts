@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { FILE_HEADERS, IM_FILES_PATH } from '../im/wire';
 import { STORAGE_TOKEN_HEADER } from '../storage/wire';
 import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
@@ -37,10 +37,14 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     'asks without a pause',
     async () => {
       const rename = () => student.ask('manage/qv.big_class.update_nickname', { ...LESSON, nickname: 'x' });
+      platform.cloud.services.rates.reset();
+      // On a busy machine the budget would fill up again meanwhile.
+      const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
       const answers = await Promise.all(Array.from({ length: 600 }, rename));
-      return answers.filter(({ code }) => code === 429).length > 100;
+      clock.mockRestore();
+      return answers.filter(({ code }) => code === 429).length;
     },
-    true,
+    200,
   ],
   [
     'fills the stored data',
@@ -154,6 +158,11 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
   [
     'sends pictures as from his phone all the time',
     async () => {
+      await teacher.get('manage/qv.big_class.student.board', {
+        ...LESSON,
+        user_id: self.user_id,
+        is_forbid_board: 0,
+      });
       const word = `${self.sign.split('.')[0]}.${createHash('sha256').update(self.sign).digest('hex')}`;
       const query = new URLSearchParams({ lessonId: '1001', userId: 'u_s1', word });
       const send = async () =>

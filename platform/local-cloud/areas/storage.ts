@@ -23,7 +23,7 @@ const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 const TOKEN_HEADERS = [STORAGE_TOKEN_HEADER, 'x-cos-security-token', 'x-oss-security-token'];
 
 /** Small ones can keep a browser busy for hours. */
-const DRAWING = 'image/svg+xml';
+const DRAWING = /\.svg$/i;
 
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {
   sendJson(response, { Code: code, Message: message }, status);
@@ -135,7 +135,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
           const unionid =
             partUploads.ownerOf(address.searchParams.get('uploadId')) ??
             (grant && grant.expiry > world.now() ? grant.unionid : undefined);
-          if (unionid && mediaType(key) === DRAWING && !teaches(world, unionid)) {
+          if (unionid && DRAWING.test(key) && !teaches(world, unionid)) {
             request.resume();
             refuse(response, 415, 'InvalidObjectType', 'Students and viewers store no drawings');
             return true;

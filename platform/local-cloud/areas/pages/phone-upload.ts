@@ -4,6 +4,7 @@ import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
 import { readBody, readForm } from '../../http/body';
 import { sendPage } from '../../http/page';
+import { mayDraw } from '../../hubs/rights/board-changes';
 import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../storage/pictures';
 import { find } from '../../world/find';
 import { memberId } from '../../world/open-room';
@@ -36,7 +37,9 @@ export const phoneUpload: AreaFactory = (services) => {
         world.data.people[unionid]?.real_user_id === text('userId') &&
         signatures.isProof(BIG_CLASS_APP_ID, memberId(lesson, unionid, role), text('word')),
     );
-    return lesson && member && { lesson, person: member.unionid, isStudent: member.role === 1 };
+    if (!lesson || !member) return undefined;
+    const { unionid, role } = member;
+    return { lesson, unionid, isStudent: role === 1, memberId: memberId(lesson, unionid, role) };
   }
 
   return {
@@ -54,12 +57,14 @@ export const phoneUpload: AreaFactory = (services) => {
         if (request.method !== 'POST')
           return show(`<h1>上传图片</h1><p>图片会出现在你的教室白板上。</p>${form}`);
 
+        if (!mayDraw(world, shown.memberId))
+          return show(`<p class="bad">老师还没有允许你在白板上书写。</p>${form}`, 403);
         const userId = address.searchParams.get('userId');
         if (shown.isStudent && !rates.take('picture', `phone ${userId}`))
           return show(`<p class="bad">操作过于频繁，请稍后再试。</p>${form}`, 429);
 
         const picture = await readPicture(request);
-        if (shown.isStudent && !rates.take('storedByte', shown.person, picture.length))
+        if (shown.isStudent && !rates.take('storedByte', shown.unionid, picture.length))
           return show('<p class="bad">你上传的图片过多，请稍后再试。</p>', STORAGE_FULL);
         const pictureUrl = await storePicture('phone', picture);
         if (!pictureUrl)

@@ -14,8 +14,10 @@ const readable = (name: string) =>
     .replace(/[\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu, '')
     .toLowerCase();
 
-const TITLES =
-  /(?:[\p{P}\p{S}]*(?:老师|教师|讲师|教授|导师|助教|班主任|teacher|tutor|assistant))+[\p{P}\p{S}]*$/u;
+const SIGNS = String.raw`[\p{P}\p{S}]*`;
+const TITLE = '(?:老[师師]|教[师師]|[讲講][师師]|教授|[导導][师師]|助教|班主任|teacher|tutor|assistant)';
+/** Before the name or behind it. */
+const TITLES = new RegExp(`^(?:${SIGNS}${TITLE})+${SIGNS}|(?:${SIGNS}${TITLE})+${SIGNS}$`, 'gu');
 
 /** Of a readable name. A title alone is a name, too. */
 const withoutTitle = (name: string) => name.replace(TITLES, '') || name;

@@ -48,7 +48,9 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
       const { user_id } = access.target(caller, request.text('student_id'));
       // As the clients do: the first answer counts, and the sender's own verdict does not.
       if (question.answers.some((answer) => answer.user_id === user_id)) return {};
-      const answer = texts(request, 'answer');
+      // Whatever else his client sends would be loaded by all who enter.
+      const given = texts(request, 'answer');
+      const answer = question.question_item.filter((item) => given.includes(item));
       const is_right = isSame(answer, question.right_answer) ? 1 : 0;
       question.answers.push({ user_id, answer, is_right, time_used: timeUsed(question) });
       return {};

@@ -108,6 +108,8 @@ test('a student takes no name of the teaching side, however it is written, but k
     '陈佳',
     '林晓雯老师',
     '陈佳（助教）老师',
+    '林晓雯老師',
+    'Teacher 林晓雯',
   ])
     expect(await rename(student, name)).toEqual(taken);
   expect(await rename(student, '\u200b')).toEqual([7, false]);

@@ -16,14 +16,13 @@ import type { Member } from '../../world/room-model';
 import { studentOf } from '../rights/class-members';
 
 const LARGEST_FILE_BYTES = 64 * 1024 * 1024;
-const SVG = 'image/svg+xml';
 const PICTURE_ENDINGS: Record<string, string> = {
   'image/png': 'png',
   'image/jpeg': 'jpg',
   'image/gif': 'gif',
   'image/webp': 'webp',
   'image/bmp': 'bmp',
-  [SVG]: 'svg',
+  'image/svg+xml': 'svg',
 };
 
 interface FileAddress {
@@ -46,9 +45,8 @@ export function createBoardFiles(services: CloudServices) {
     address: URL,
     student: Member | undefined,
   ) {
-    const type = request.headers['content-type'] ?? '';
-    const ending = PICTURE_ENDINGS[type];
-    if (!ending || (student && type === SVG))
+    const ending = PICTURE_ENDINGS[request.headers['content-type'] ?? ''];
+    if (!ending || (student && ending === 'svg'))
       return sendJson(response, { message: 'Only pictures can be put on the board' }, 415);
     const picture = await readBody(request, student ? LARGEST_PICTURE_BYTES : LARGEST_FILE_BYTES);
     // Whoever is in several classes stores no more than others.

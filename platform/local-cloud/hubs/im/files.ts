@@ -10,6 +10,7 @@ import { readBody } from '../../http/body';
 import { sendBody } from '../../http/page';
 import { checkDiskRoom } from '../../storage/disk-room';
 import type { Live } from '../../world/model';
+import { mayBeShown } from '../rights/class-chat';
 import { teachesIn } from '../rights/may-enter';
 
 const NAME = /^[0-9a-f]{32}$/;
@@ -44,6 +45,10 @@ export function createImFiles({ dataFolder, signatures, origin, world, rates }: 
       const content = await readBody(request, isStudent ? LARGEST_OF_STUDENT_BYTES : undefined);
       if (isStudent && !rates.take('drawnByte', `files ${user}`, content.length)) {
         sendJson(response, { message: 'Too many drawings' }, 429);
+        return true;
+      }
+      if (isStudent && !mayBeShown(world, user!, content.toString())) {
+        sendJson(response, { message: 'Pictures of this kind cannot be sent' }, 415);
         return true;
       }
       await writeFile(join(folder, name), content);

@@ -53,8 +53,8 @@ function withTrueQuote(world: World, userId: string, data: string): string {
   return JSON.stringify({ ...own, srcId, srcUserId, srcUserName: quoted.nick, srcContent: quoted.content });
 }
 
-/** Data of a student's message: what the discussion shows, or a drawing on its way to the boards. */
-function mayBeShown(world: World, userId: string, data: unknown): boolean {
+/** Data of a student's message, or its file: what the discussion shows, or a drawing on its way to the boards. */
+export function mayBeShown(world: World, userId: string, data: unknown): boolean {
   if (!studentOf(world, userId)) return true;
   // Some clients write it as text within text.
   const record = parsedJson(parsedJson(data)) as {

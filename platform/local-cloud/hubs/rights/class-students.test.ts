@@ -436,31 +436,39 @@ test('a student enlarges no video over the board, and sends no file that is larg
   await order('student_platform.state', { state: 1 });
   expect([await enlarge(student), await enlarge(teacher)]).toEqual([403, 0]);
 
-  const upload = async ({ id, sign }: Person, size: number) => {
+  const upload = async ({ id, sign }: Person, body: string) => {
     const headers = {
       [FILE_HEADERS.app]: BIG_CLASS_APP_ID,
       [FILE_HEADERS.user]: id,
       [FILE_HEADERS.signature]: sign,
     };
-    const body = 'x'.repeat(size);
     return (await fetch(`${platform.cloud.origin}${IM_FILES_PATH}`, { method: 'POST', headers, body }))
       .status;
   };
-  expect([await upload(student, 8000), await upload(student, 1e6), await upload(teacher, 1e6)]).toEqual([
+  const long = 'x'.repeat(1e6);
+  expect([await upload(student, 'x'), await upload(student, long), await upload(teacher, long)]).toEqual([
     200, 413, 200,
   ]);
+  // Boards load what the file says.
+  const actions = [{ action: 5, url: 'data:image/svg+xml,<svg/>' }];
+  expect(await upload(student, JSON.stringify(JSON.stringify({ value: { actions } })))).toBe(415);
 });
 
 /* Pictures from a phone */
 
-test('only an address that the own dialog has shown takes pictures for it', async () => {
+test('only an address that the own dialog has shown takes pictures for it, and only while its owner may draw', async () => {
   const { createHash } = await import('node:crypto');
   const proof = (sign: string) => `${sign.split('.')[0]}.${createHash('sha256').update(sign).digest('hex')}`;
-  const open = async (word: string) => {
-    const query = new URLSearchParams({ lessonId: '1001', userId: 'u_t1', word });
-    return (await fetch(`${platform.cloud.origin}/big_class/qrCodeUploadImage?${query}`)).status;
+  const open = async (word: string, userId = 'u_t1', method = 'GET') => {
+    const query = new URLSearchParams({ lessonId: '1001', userId, word });
+    return (await fetch(`${platform.cloud.origin}/big_class/qrCodeUploadImage?${query}`, { method })).status;
   };
   expect([await open(proof(teacher.sign)), await open(proof(student.sign)), await open('')]).toEqual([
     200, 404, 404,
   ]);
+  const send = () => open(proof(student.sign), 'u_s1', 'POST');
+  expect(await send()).toBe(403);
+  await order('student.board', { is_forbid_board: 0 });
+  // There is no picture in it.
+  expect(await send()).toBe(400);
 });
