@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { nextTick } from 'vue';
 import { expect, test, vi } from 'vitest';
 import { confirm, dismissConfirm } from '@foundation/ui';
 import { openClass } from '../testing/open-class';
@@ -33,5 +34,25 @@ test.each([
     dismissConfirm('wide');
     await vi.waitFor(() => expect(told()).toEqual(ofBoth([...before, ...changes])));
   }
+  leave();
+});
+
+test('an open dialog looks for its place again when a window comes or goes', async () => {
+  Object.assign(window, { innerWidth: 1280, innerHeight: 720 });
+  const { enter, shell } = openClass();
+  const { leave } = enter(useSubWindows);
+  shell.receive('windowsAbove', [[]]);
+  void confirm({ width: 800, confirmType: 'open' });
+  await nextTick();
+  const { style } = document.querySelector<HTMLElement>('.dialog-frame.open')!;
+  for (const [windows, padding] of [
+    [[LIST], '528px'],
+    [[LIST, TALK], '824px'],
+    [[], ''],
+  ] as const) {
+    shell.receive('windowsAbove', [windows]);
+    await vi.waitFor(() => expect(style.paddingRight).toBe(padding));
+  }
+  dismissConfirm('open');
   leave();
 });
