@@ -302,9 +302,9 @@ test('a video plays for everybody as its owner plays it', async () => {
   await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
-test('a video that the browser pauses in a hidden page goes on for the others, and there in step with them', async () => {
-  const teacher = await room.enter('914', 'lt_1');
-  const student = await room.enter('914', 'lu_2');
+test('a video that the browser pauses in a hidden page goes on for the others; what its user pauses stops for all', async () => {
+  const teacher = await room.enter('917', 'lt_1');
+  const student = await room.enter('917', 'lu_2');
   const hide = (isHidden: boolean) =>
     teacher.evaluate((value) => {
       Object.defineProperty(document, 'hidden', { value, configurable: true });
@@ -325,6 +325,19 @@ test('a video that the browser pauses in a hidden page goes on for the others, a
 
   await video(teacher, 'pause');
   await expect.poll(async () => (await video(student)).isPlaying).toBe(false);
+
+  const sound = () =>
+    student.evaluate(() => {
+      const { paused, ended } = board.players.querySelector('audio') ?? { paused: true, ended: false };
+      return ended ? 'over' : paused ? 'paused' : 'playing';
+    });
+  const music = await teacher.evaluate((url) => board.addAudioElement(url), address);
+  await teacher.evaluate((id) => board.playAudio(id), music);
+  await expect.poll(sound).toBe('playing');
+  await hide(true);
+  await teacher.evaluate((id) => board.pauseAudio(id), music);
+  await expect.poll(sound).not.toBe('playing');
+  expect(await sound()).toBe('paused');
 });
 
 test('music tells each step of its way, with a wait before it sounds', async () => {

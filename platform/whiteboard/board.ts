@@ -276,7 +276,7 @@ export class TEduBoard implements Whiteboard {
   readonly showVideoControl = (flag: boolean) => this.view.media.showControls(flag);
   readonly pauseVideo = () => this.view.media.pauseVideo();
   readonly playAudio = (id: string) => this.view.media.playMusic(id);
-  readonly pauseAudio = (id: string) => this.view.media.musicElement(id)?.pause();
+  readonly pauseAudio = (id: string) => this.view.media.pauseMusic(id);
 
   seekAudio(id: string, seconds: number): void {
     const element = this.view.media.musicElement(id);

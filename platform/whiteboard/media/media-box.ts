@@ -116,6 +116,10 @@ export class MediaBox {
       .catch(() => {});
   }
 
+  pauseMusic(id: string): void {
+    this.music.get(id)?.stop();
+  }
+
   musicElement(id: string): HTMLMediaElement | undefined {
     return this.music.get(id)?.element;
   }

@@ -92,9 +92,8 @@ export class SyncedPlayer {
     else element.pause();
   }
 
-  /** Pauses for all members, because this user leaves the video. */
+  /** Pauses for all members, also from a hidden page. */
   stop(): void {
-    if (this.state === 'pause') return;
     this.tell('pause');
     this.element.pause();
   }
