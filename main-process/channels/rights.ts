@@ -107,7 +107,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
     focusWindow: onPage('bigClass', ...BIG_CLASS_CHILDREN),
   },
   bigClassMemberList: hidesItself('bigClassMemberList'),
-  bigClassInteraction: hidesItself('bigClassInteraction'),
+  bigClassInteraction: { ...all('openExternal'), ...hidesItself('bigClassInteraction') },
   bigClassScreenShareStatusBar: {
     ...all('big-class-screen-share-quit'),
     bigClassDisplayWindow: onPage(...BIG_CLASS_CHILDREN),
