@@ -8,6 +8,7 @@ import { enterGroups } from '../../tests/support/im-member';
 import { watchLive } from '../../tests/support/live/watcher';
 import { enterGateway, enterMediaRoom } from '../../tests/support/signalling-members';
 import { PUBLIC_CLASS_APP_ID } from './app-ids';
+import { createGuestList } from './areas/live/viewers/guests';
 import { startTestPlatform, type TestPlatform } from './test-platform';
 
 /** What a viewer's own program can do to a live: nothing that the teacher or the other viewers notice. */
@@ -391,6 +392,25 @@ test('whoever comes while a program makes up new viewers all the time waits in l
   const crowd = Array.from({ length: 10 }, watch);
   await expect(watch()).resolves.toMatchObject({ viewer: { user_id: expect.stringMatching(/^u_/) } });
   for (const { client } of await Promise.all(crowd)) client.close();
+});
+
+test('of ever new viewers only those are kept who watch or have said something', async () => {
+  const live = await openLive();
+  const [quiet, talker] = [await watch(), await watch()];
+  const { services } = platform.cloud;
+  const im = await enterGroups(signed(talker.viewer.user_id), GROUP);
+  await im.say(GROUP, JSON.stringify(chatRecord('said')));
+  for (const { client } of [quiet, talker]) client.close();
+  const isKnown = ({ token }: { token: string }) => services.world.sessionOwner(token) !== '';
+  await expect
+    .poll(() => services.world.data.lives.live_1!.studio!.viewers[quiet.viewer.user_id]?.online)
+    .toBe(false);
+  const { identify } = createGuestList(services);
+  for (let count = 0; count < 5000; count += 1) identify({});
+  expect([quiet, talker, live].map(isKnown)).toEqual([false, true, true]);
+  expect(Object.keys(services.world.data.people).length).toBeLessThan(2500);
+  void im.client.logout();
+  live.close();
 });
 
 test('a school’s viewers all come at once, and a phone comes back again and again', async () => {

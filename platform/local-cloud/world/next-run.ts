@@ -65,7 +65,7 @@ function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
 }
 
 /** Each browser that watches a live is a person of its own; one that has only looked on leaves nothing behind. */
-function forgetGuests(stored: WorldData): void {
+export function forgetGuests(stored: WorldData): void {
   const withoutViewers = (name: string, value: unknown) => (name === 'viewers' ? undefined : value);
   const seen = new Set(JSON.stringify(stored.lives, withoutViewers).match(/un?_\d+/g));
   const watching = new Set(
