@@ -11,7 +11,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { Turns } from '@foundation/utilities/turns';
 import type { ActionLogService } from '../action-log-service';
-import { classCommands, type ClassTimes, type OperationObject } from '../class-commands';
+import { classCommands, type ClassTimes } from '../class-commands';
 import type { GroupService } from '../group/group-service';
 import { repeatToRoom, tellRoom } from '../messages/tell-room';
 import type { ClassMessageService } from '../messages/class-message-service';
@@ -89,16 +89,7 @@ export class ClassData<
   updatePlatformStateForOneVsOne = classCommands.updatePlatformStateForOneVsOne;
   updatePodiumList = classCommands.updatePodiumList;
   updateStudentForbidWordsState = classCommands.updateStudentForbidWordsState;
-
-  async updateMicState(
-    userId: string,
-    isForbid: Flag,
-    object: OperationObject,
-    isAll: Flag = 0,
-  ): Promise<void> {
-    await classCommands.updateMicState(userId, isForbid, object, isAll);
-    if (object === 0) bigClassIpc.closeShareRecordMic(isForbid === 1);
-  }
+  updateMicState = classCommands.updateMicState;
 
   getUserList = () => this.services.user.getUserList();
 

@@ -1,5 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
 import type { UserService } from '../user-service';
 
 type Answer = { type: string };
@@ -15,6 +18,7 @@ const ipc = {
   startShareRecord: vi.fn(() => queueMicrotask(() => say('shareRecord', answer))),
   stopShareRecord: vi.fn(),
   sendUserAudioAvailable: vi.fn(),
+  closeShareRecordMic: vi.fn(),
 };
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: ipc }));
 const commands = {
@@ -71,4 +75,16 @@ test('a start that is overtaken by the end of the class reports nothing, and the
   expect(await started).toBeUndefined();
   expect(ipc.startShareRecord).not.toHaveBeenCalled();
   expect(await recording.start()).toBe('startRecordSuccess');
+});
+
+test('what the teacher says while muted is in no recording, whether or not the server knows that he is', async () => {
+  usePersonalInfoModule().initUserInfo({ user_id: 't1', role: 0 });
+  const { addNewUser, syncStateNewAction } = useOperateAuthModule();
+  addNewUser({ user_id: 't1', role: 0, is_forbid_microphone: 0 } as MemberRecord);
+  await new Recording(user, onLost).init();
+  for (const flag of [1, 0] as const) {
+    syncStateNewAction({ userId: 't1', stateType: 'is_forbid_microphone', flag });
+    await nextTick();
+  }
+  expect(ipc.closeShareRecordMic.mock.calls).toEqual([[true], [false]]);
 });

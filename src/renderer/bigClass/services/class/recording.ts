@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { Flag } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { useOperateAuthModule, usePersonalInfoModule, useUsersModule } from '@classroom/store';
@@ -57,6 +58,7 @@ export class Recording {
       if (type === 'startShareRecordSuccess') bigClassIpc.closeShareRecordMic(isOwnMicForbidden());
       else if (type === 'canUseShareRecord') void this.restartLocal();
     });
+    watch(isOwnMicForbidden, (isForbidden) => bigClassIpc.closeShareRecordMic(isForbidden));
   }
 
   /** The recording window has come back after a crash, or its recording has broken off. */
