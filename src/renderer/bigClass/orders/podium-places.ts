@@ -52,9 +52,16 @@ export function usePodiumPlaces(services: PodiumServices) {
     }
   }
 
+  /** Whether the server has the member there, or off the podium. */
+  async function isStored(userId: string, flag: Flag): Promise<boolean> {
+    const { platform_user_ids: podiumIds } = await courseManage.getUserList();
+    return podiumIds.includes(userId) === Boolean(flag);
+  }
+
   async function upToPlatformByIm(data: PodiumChange): Promise<void> {
-    await tellRoom(services, { type: Kinds.UPTO_PLATFORM_MSG, data });
-    handlePlatform({ data });
+    const isHeld = () => isStored(data.userInfo.user_id, data.flag);
+    if (await tellRoom(services, { type: Kinds.UPTO_PLATFORM_MSG, data }, { isHeld }))
+      handlePlatform({ data });
   }
 
   /** True when the member has moved; every refusal is shown and changes nothing. */
@@ -93,8 +100,7 @@ export function usePodiumPlaces(services: PodiumServices) {
   /** When no answer comes and the server's list has not changed, it may still do so: it is told once more. */
   function change(send: () => Promise<unknown>, userId: string, flag: Flag): Promise<unknown> {
     const findOut = async () => {
-      const { platform_user_ids: podiumIds } = await untilAccepted(() => courseManage.getUserList());
-      if (podiumIds.includes(userId) !== Boolean(flag)) await send();
+      if (!(await untilAccepted(() => isStored(userId, flag)))) await send();
       return true;
     };
     return carryOut(send, findOut, tellSilence);

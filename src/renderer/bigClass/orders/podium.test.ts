@@ -104,6 +104,18 @@ test('the class hears of a move as soon as messages get out again', async () => 
   ]);
 });
 
+test('a call that nobody heard is not said again once a colleague has taken the student off the podium', async () => {
+  vi.useFakeTimers();
+  fillPodium(6, []);
+  messages.outcome = 'Fail';
+  const move = podium._changePodiumStatus(useUsersModule().users.s1, 1);
+  await vi.advanceTimersByTimeAsync(0);
+  messages.outcome = 'Success';
+  await vi.advanceTimersByTimeAsync(3000);
+  await move;
+  expect([onPodium(), sent().length]).toEqual([[], 1]);
+});
+
 test.each([
   ['has moved him', ['s1'], 1],
   ['has not yet, and is told again', [], 2],
