@@ -390,6 +390,15 @@ test('what a short break has held back has the time that is left', async () => {
   expect(clockText.value).toBe('00:10');
 });
 
+test('an award list that is closed again isn’t opened by a message that a short break has held back', async () => {
+  const { services, enter } = enterClass(0);
+  enter(restoreTools);
+  services.quorvoTim.emit('connection', true);
+  services.quorvoMsg.receive(Kinds.RANK_LIST_MSG, { action: 'open' });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(useToolsModule().isShowRankList).toBe(false);
+});
+
 test('after a long break a student sees the tools that are open now', async () => {
   const { services, enter } = enterClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];

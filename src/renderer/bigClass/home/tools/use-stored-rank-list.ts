@@ -5,6 +5,7 @@ import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import type { CustomMessage } from '../../services/messages/records';
 import { sayUntilHeard } from '../../services/messages/tell-room';
+import { useEntryQuestion } from '../../use-entry-question';
 
 const CLOSED = 0;
 
@@ -16,7 +17,7 @@ type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
  */
 export function useStoredRankList() {
   const { services } = useClassroom();
-  const { courseManage, quorvoMsg, ToolService } = services;
+  const { courseManage, quorvoMsg, quorvoTim, ToolService } = services;
   const tools = useToolsModule();
   const orders = new StoredInTurn();
   /** By the latest order, whoever gave it. */
@@ -61,6 +62,14 @@ export function useStoredRankList() {
       latest = action;
     }),
   );
+
+  /** Missed messages can come after newer ones. */
+  const correct = useEntryQuestion({
+    ask: isOpen,
+    changedBy: [Kinds.RANK_LIST_MSG],
+    show: (isShown) => orders.isUnderWay || tools.commit('setRankListShow', isShown),
+  });
+  onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));
 
   /** After an own order has gone out. */
   return function storeRankList({ id, data }: RankListMessage): void {
