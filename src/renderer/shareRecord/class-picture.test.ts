@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => pages.close());
 
-test('a class whose window is minimised is recorded, and seen as soon as it is back', async () => {
+test('a class whose window gives no picture yet is recorded, and seen as soon as it does', async () => {
   const page = await pages.open({
     script: await bundleForPage('src/renderer/shareRecord/class-picture.ts', 'recorder'),
   });
@@ -21,15 +21,15 @@ test('a class whose window is minimised is recorded, and seen as soon as it is b
     context.fillRect(0, 0, 320, 180);
     const file = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.8 });
     const red = new Uint8Array(await file.arrayBuffer());
-    let isMinimised = true;
-    const picture = new recorder.ClassPicture(settings, () => (isMinimised ? undefined : red));
+    let isPainted = false;
+    const picture = new recorder.ClassPicture(settings, () => (isPainted ? red : undefined));
     const media = new MediaRecorder(new MediaStream([picture.track]), { mimeType: 'video/webm;codecs=vp8' });
     const pieces: Blob[] = [];
     media.ondataavailable = ({ data }) => pieces.push(data);
     media.start();
     await picture.start();
     await new Promise((done) => setTimeout(done, 1500));
-    isMinimised = false;
+    isPainted = true;
     await new Promise((done) => setTimeout(done, 1000));
     const stopped = new Promise((done) => (media.onstop = done));
     media.stop();

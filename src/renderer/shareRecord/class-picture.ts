@@ -36,7 +36,7 @@ export class ClassPicture {
     ) => Uint8Array<ArrayBuffer> | undefined,
   ) {}
 
-  /** A minimised class window has no picture: until it comes back, the voices are recorded over a black one. */
+  /** Until the class window gives a picture, the voices are recorded over a black one. */
   async start(): Promise<void> {
     const giveUp = performance.now() + FIRST_FRAME_LIMIT_MS;
     while (!this.last && !this.isOver && performance.now() < giveUp) {

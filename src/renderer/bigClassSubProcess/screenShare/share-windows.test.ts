@@ -73,9 +73,9 @@ test('the bar folds and lets the raised hands go though no word comes that the p
   leave = view.leave;
   stage.shell.receive('start-screen-share', [{ time: 0 }]);
   view.enter();
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(9000);
   view.enter();
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(9000);
   expect(view.isUnfolded.value).toBe(true);
   await vi.advanceTimersByTimeAsync(1000);
   expect(view.isUnfolded.value).toBe(false);

@@ -7,6 +7,8 @@ const SELF = 'bigClassScreenShareStatusBar';
 /** The class window has shrunk by then. */
 const FIRST_SHOW_MS = 600;
 const FOLD_MS = 3000;
+/** Who rests the pointer on the bar may read, or be about to press. */
+const REST_FOLD_MS = 10_000;
 
 /** Keyboard focus in the bar keeps it open, wherever the pointer is. */
 const hasKeyboard = () =>
@@ -49,7 +51,7 @@ export function useBarWindow(
   /** Under a pointer at rest it folds, too: a window that moves away from it hears of no "mouseleave". */
   function unfold(): void {
     if (isRunning.value) isOpened.value = true;
-    foldLater();
+    foldLater(REST_FOLD_MS);
   }
 
   function show(): void {
