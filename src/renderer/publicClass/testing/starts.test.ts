@@ -59,6 +59,35 @@ test('what a guest shows as a round table begins stays until the host chooses so
   expect(shown()).toBe('camera');
 });
 
+/** Viewers get the cameras alone, all the time. */
+async function expectCameras(): Promise<void> {
+  for (let passed = 0; passed < SETTLED_MS; passed += 500) {
+    await live.time.pass(500);
+    expect(shown()).toBe('camera');
+  }
+}
+
+test('no page comes back with the start whose teacher has ended it, or whose presenter was refused', async () => {
+  await open(LIVES.table);
+  await other.page!.services.stage.join();
+  await host.page!.tools()!.showDocument(1);
+  await live.time.pass(SETTLED_MS);
+  await host.page!.services.presentation.end();
+  start(host);
+  await expectCameras();
+  await live.close();
+
+  let refusals = 1;
+  await open(LIVES.table, (name, path) =>
+    name === other.name && path.endsWith('update_template') && refusals-- > 0
+      ? { kind: 'refusal' }
+      : undefined,
+  );
+  await other.page!.services.stage.join();
+  await other.page!.tools()!.showDocument(1);
+  await expectCameras();
+});
+
 test('a document that is shown just after the start outlives whatever the start still ends', async () => {
   await open(LIVES.presenter);
   live.faultOf = (_name, path) =>

@@ -179,7 +179,8 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
       picture.wanted = undefined;
       this.steps.isTakingOver = false;
       if (failure || this.isOut || (isKnown && !isSeen(choice))) {
-        this.follow();
+        if (failure) this.obey();
+        else this.follow();
         const { page } = picture;
         if (failure) this.emit('refused', choice, failure.error);
         else if (page && !isOwn(page.userId) && !this.isOut && !useRoomModule().isRoundTable)
@@ -204,13 +205,16 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.emit('shown', choice, isNews);
   }
 
+  /** By the server's record, or by the own capture, whatever viewers see. */
+  private get isShowing(): boolean {
+    return isOwn(usePictureModule().page?.userId ?? '') || useStatusBarModule().selectedScreenId !== null;
+  }
+
   /** Viewers see something else than this teacher shows. */
   private follow(): void {
     const { isRoundTable, isHost } = useRoomModule();
-    const { shared, selectedScreenId } = useStatusBarModule();
-    const isShowing = shared !== undefined && (shared !== 'screen' || selectedScreenId !== null);
     const isGuest = isRoundTable && !isHost && !this.isOut;
-    if (isGuest && isShowing && !usePictureModule().seen) void this.outliveStart();
+    if (isGuest && this.isShowing && !usePictureModule().seen) void this.outliveStart();
     else this.obey();
   }
 
@@ -218,7 +222,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   private async outliveStart(): Promise<void> {
     const { layouts, stage } = this.services;
     const picture = usePictureModule();
-    const isOpen = () => !picture.wanted && !picture.seen && !this.isOut;
+    const isOpen = () => this.isShowing && !picture.wanted && !picture.seen && !this.isOut;
     if ((await this.start.hasTaken()) && isOpen()) {
       await layouts.send(isOpen).catch(publicClassIpc.logFailure);
       await stage.refresh();
