@@ -38,19 +38,22 @@ const ROOM = {
 type Handler = (event: { data: unknown }) => void;
 let stage: PageStage;
 let handlers: Map<string, Handler>;
-let client: { sent: ImMessage[]; refuses: boolean };
+let client: { sent: ImMessage[]; refuses: boolean; isReplaced: boolean };
 let service: LiveImService;
 const loadTeachers = vi.fn(async () => {});
 
 beforeEach(async () => {
   stage = openLive({ room: { round_table_main_user_id: 'u_host' }, users: [teacher('u_teacher')] });
   handlers = new Map();
-  client = { sent: [], refuses: false };
+  client = { sent: [], refuses: false, isReplaced: false };
   const send = async (message: ImMessage) => {
     if (client.refuses) throw Object.assign(new Error('Refused'), { code: 1 });
     client.sent.push(message);
   };
-  const create = (type: string) => (message: object) => ({ ...message, type });
+  const create = (type: string) => (message: object) => {
+    if (client.isReplaced) throw new Error('Replaced');
+    return { ...message, type };
+  };
   const fake = {
     on: (name: string, handler: Handler) => handlers.set(name, handler),
     off() {},
@@ -101,6 +104,13 @@ test('an order that waits too long fails, and never comes in the middle of somet
   await outcome;
   await enter();
   expect(client.sent).toEqual([]);
+});
+
+test('an order of a client that a newer one has replaced is rejected, and throws nowhere else', async () => {
+  await enter();
+  client.isReplaced = true;
+  const sending = service.sendStatusSyncMsg('updateOnlineList');
+  await expect(sending).rejects.toThrow('Replaced');
 });
 
 test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([

@@ -138,7 +138,8 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       teacherName: wx_nickname,
       teacherImg: wx_avatar,
     };
-    const send = () =>
+    // After the login of a newer client not even a message can be made.
+    const send = async () =>
       this.groups.send(
         this.groups.client!.createCustomMessage({
           ...this.group(this.room.roomId, 'MSG_PRIORITY_HIGH'),
