@@ -177,8 +177,8 @@ export interface AvEngine {
   /** The user's sound, or the screen that a view shows, as it arrives: for recordings. */
   getRemoteTrack(userId: string, kind: 'audio' | 'sub'): MediaStreamTrack | undefined;
   /**
-   * Grows as long as the user's line stands, also while he sends neither sound nor pictures. Undefined without a
-   * connection to him, or where all connections are the cloud's.
+   * Grows as long as the user's line stands, also while he sends neither sound nor pictures; 0 outside the room.
+   * Undefined without a connection to him, or where all connections are the cloud's.
    */
   getReceivedPackets(userId: string): Promise<number | undefined>;
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void;

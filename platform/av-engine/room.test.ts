@@ -337,6 +337,8 @@ test('from a member without sound and pictures something still comes, as long as
   const before = await received();
   expect(before).toBeGreaterThan(0);
   await expect.poll(received, { timeout: 4000 }).toBeGreaterThan(before!);
+  await anna.evaluate(() => member.engine.exitRoom());
+  await expect.poll(received).toBe(0);
 });
 
 test('who returns by himself with a new signature leaves the room to a newer client', async () => {

@@ -54,7 +54,8 @@ export class Members {
   }
 
   async receivedPackets(userId: string): Promise<number | undefined> {
-    return this.peers.get(userId)?.receivedPackets();
+    const peer = this.peers.get(userId);
+    return peer ? peer.receivedPackets() : 0;
   }
 
   /** Takes over the hub's list; members who stay through a new entry raise no second entry event. */

@@ -1,4 +1,4 @@
-import { effectScope, nextTick, ref, shallowRef } from 'vue';
+import { effectScope, nextTick, shallowRef } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AvEngine } from '@platform/av-engine';
 import type { LiveConnection } from '../live-connection';
@@ -18,11 +18,11 @@ function watchLive(devices: Partial<StageMember> = {}) {
   const line = { isDead: false, isOwnDead: false, packets: 10 };
   const getReceivedPackets = async () => (line.isDead ? line.packets : (line.packets += 2));
   const ask = () => new Promise<void>((resolve) => line.isOwnDead || resolve());
-  const isLost = ref(false);
   const scope = effectScope();
   const live = { state, ask } as unknown as LiveConnection;
-  const isSilent = scope.run(() => useSilence({ getReceivedPackets } as unknown as AvEngine, live, isLost))!;
-  return { state, line, isLost, isSilent, end: () => scope.stop() };
+  const engine = { getReceivedPackets } as unknown as AvEngine;
+  const isSilent = scope.run(() => useSilence(engine, live, () => true))!;
+  return { state, line, isSilent, end: () => scope.stop() };
 }
 
 test('viewers learn within 4 s that the presenter’s line is interrupted, until data comes or she is away', async () => {

@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue';
+import { computed, ref, watch } from 'vue';
 import { RoleTypes } from '@common/live-messages';
 import { StreamKinds } from '@common/live-picture';
 import type { AvEngine } from '@platform/av-engine';
@@ -10,15 +10,15 @@ const SILENT_LOOKS = 3;
 
 /**
  * Whether nothing comes from the presenter any more, though the own line stands. The server notices a dead line
- * some 20 s later.
+ * some 20 s later, and counts her as live for as long as it gets her messages. `isReached`: this viewer is in the room.
  */
-export function useSilence(engine: AvEngine, { state, ask }: LiveConnection, isLost: Ref<boolean>) {
+export function useSilence(engine: AvEngine, { state, ask }: LiveConnection, isReached: () => boolean) {
   const isSilent = ref(false);
 
   /** The presenter, unless only a whiteboard is shown, which comes from the server. */
   const sender = computed(() => {
     const { on_air, stage = [] } = state.value ?? {};
-    if (!on_air || isLost.value) return undefined;
+    if (!on_air || !isReached()) return undefined;
     const presenter = stage.find(
       ({ user_type, role_type, on_stage }) =>
         user_type === StreamKinds.camera && role_type === RoleTypes.host && on_stage,
