@@ -37,7 +37,10 @@ export function useRoomEntry() {
   const isFailureShown = computed(
     () => serviceNotReadyFlag.value && isLasting.value && !useStatusBarModule().singleTick,
   );
-  watchEffect(() => (useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value));
+  watchEffect(() => {
+    useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value;
+    useStatusBarModule().isOutside = serviceNotReadyFlag.value && status.trtc !== 'ready';
+  });
 
   endWithScope(
     quorvoTim.on('tim_sdk_not_ready', () => (status.im = 'notReady')),

@@ -54,6 +54,8 @@ interface StatusBarState extends MixPositions {
   showDeviceTest: boolean;
   /** A service of the room could not start: the live can't begin. */
   serviceNotReady: boolean;
+  /** Sound and picture don't reach the room, whether or not the messages do. */
+  isOutside: boolean;
 }
 
 /** The layout of the viewers' picture, as it is sent to the server. */
@@ -101,6 +103,7 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     showPreview: false,
     showDeviceTest: false,
     serviceNotReady: false,
+    isOutside: false,
   }),
   getters: {
     /** The camera has its place in the picture as long as it is on. */

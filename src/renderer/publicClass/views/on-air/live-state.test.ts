@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomInfo } from '../../records';
-import { usePublicClassStore, useRoomModule } from '../../store';
+import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
 import { useLiveState } from './use-live-state';
 
@@ -57,6 +57,8 @@ test('the clock of a live runs on through a pause; viewers count as reached when
   live.lessonState = 1;
   await vi.advanceTimersByTimeAsync(0);
   expect(state.value).toEqual({ tone: 'live', text: '直播中 25:00:00' });
+  useStatusBarModule().isOutside = true;
+  expect(state.value.tone).toBe('connecting');
 });
 
 test('the reminder stays away once it was put away', () => {

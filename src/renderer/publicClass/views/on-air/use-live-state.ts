@@ -29,7 +29,7 @@ export function useLiveState() {
 
   const state = computed((): LiveState => {
     if (live.inClass) {
-      const isSeen = room.isStreaming && bar.online;
+      const isSeen = room.isStreaming && bar.online && !bar.isOutside;
       const words = onAirText(isSeen ? 'onAir' : 'connecting');
       return { tone: isSeen ? 'live' : 'connecting', text: `${words} ${timeText.value}` };
     }
