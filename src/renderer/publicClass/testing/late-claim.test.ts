@@ -59,3 +59,22 @@ test('a live that began after a break ends once its teacher goes on with another
   const { push } = live.record.studio;
   expect([laptop.page!.stores.live.inClass, push.state]).toEqual([false, 0]);
 });
+
+test('whose live ended during a break reads that another computer has taken over, though messages come back last', async () => {
+  host.enter();
+  await live.time.pass(5000);
+  host.page!.tools()!.live.press();
+  await live.time.pass(10_000);
+  host.network!.cut();
+  await live.time.pass(30_000);
+  laptop.enter();
+  await live.time.pass(10_000);
+  host.network!.mend();
+  host.network!.lose('/local/im');
+  host.engine!.emit('onConnectionRecovery');
+  await live.time.pass(3000);
+  host.network!.mend();
+  await live.time.pass(10_000);
+  const told = live.journal.filter((line) => line.includes('host: “'));
+  expect(told).toEqual([expect.stringContaining('你的账号在其他设备登录直播间')]);
+});

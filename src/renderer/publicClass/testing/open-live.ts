@@ -42,6 +42,7 @@ export const teacher = (user_id: string, fields: Partial<OnlineUser> = {}) =>
 /** The messaging service without channels. */
 export class FakeIm extends TinyEventEmitter<ImEvents> {
   /** Orders, oldest first: to the teachers "kind" or "kind target", to everybody "all: kind". */
+  readonly status = 'joined';
   readonly told: string[] = [];
   /** Messages of the chat, oldest first. */
   readonly said: ChatMessage[] = [];

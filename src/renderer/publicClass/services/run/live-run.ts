@@ -192,6 +192,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const isUndecided = this.starting !== undefined || this.coming !== undefined;
     if (!usePublicClassStore().inClass || isUndecided || this.isOut) return;
     if (!this.onAirSince) return this.takeStartBack();
+    // Another client of this teacher may have taken over: the messages tell, and ask again once they are back.
+    if (this.services.quorvoTim.status !== 'joined') return;
     this.isBrokenOff = true;
     usePublicClassStore().lessonState = LessonStates.AFTER_CLASS;
     this.services.quorvoTrtc.exitRoom();
