@@ -68,11 +68,14 @@ export function viewerPages(services: CloudServices): RawHandler {
         sendJson(response, { message }, owner ? 429 : 403);
         return true;
       }
-      const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));
-      if (!mayStore(owner, picture.length)) {
+      // Counted before they are read: ever new viewers would take the server's memory.
+      const bytes = Number(request.headers['content-length'] ?? Infinity);
+      if (!mayStore(owner, Math.min(bytes, LARGEST_PICTURE_BYTES))) {
+        request.resume();
         sendJson(response, { message: 'Enough pictures are stored for now' }, STORAGE_FULL);
         return true;
       }
+      const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));
       const url = await storePicture('viewers', picture);
       sendJson(response, url ? { url } : { message: 'This is no picture' }, url ? 200 : 400);
       return true;
