@@ -195,7 +195,7 @@ test.each([
 
 test('whoever came onto the podium while he was away keeps the camera off that was forbidden since', async () => {
   const { services, messages, enter } = enterClass(1);
-  Object.assign(services.quorvoTrtc, { switchAnchorRole() {} });
+  Object.assign(services.quorvoTrtc, { switchAnchorRole() {}, muteLocalAudio() {} });
   const own = member('me', { on_platform: 1, is_forbid_camera: 1 });
   const list = { user_data: { me: own }, online_user_ids: ['me'], online_teacher_ids: [] };
   services.user.getEntryInfo.mockResolvedValue({ self: { ...own, lesson_state: 1 } });

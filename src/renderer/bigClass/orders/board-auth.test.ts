@@ -9,8 +9,7 @@ import { useMemberOrders } from './use-member-orders';
 
 function enterClass(role: RoleCode) {
   const quorvoBoard = { initFinished: true, setDrawEnable: vi.fn() };
-  const [switchAnchorRole, switchAudienceRole, stopLocalPreview, stopLocalAudio] = Array(4).fill(() => {});
-  const quorvoTrtc = { switchAnchorRole, switchAudienceRole, stopLocalPreview, stopLocalAudio };
+  const quorvoTrtc = { switchAnchorRole() {}, switchAudienceRole() {}, muteLocalAudio() {} };
   return openClass({ role, services: { quorvoBoard, quorvoTrtc } });
 }
 

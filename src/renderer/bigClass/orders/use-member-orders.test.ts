@@ -38,8 +38,6 @@ beforeEach(() => {
   const quorvoTrtc = {
     switchAnchorRole: noted('switchAnchorRole'),
     switchAudienceRole: noted('switchAudienceRole'),
-    stopLocalPreview: noted('stopLocalPreview'),
-    stopLocalAudio: noted('stopLocalAudio'),
     muteLocalAudio: noted('muteLocalAudio'),
     muteRemoteAudio: noted('muteRemoteAudio'),
   };
@@ -62,7 +60,7 @@ test('who is called onto the podium sends, and who leaves it is off the board, u
   order(Kinds.UPTO_PLATFORM_MSG, { flag: 0, userInfo: student('me'), stateType: 'on_platform' });
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
   expect(useClassGlobalModule().boardUserIdObj.list).toEqual([]);
-  expect(commands).toEqual(['switchAnchorRole', 'stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
+  expect(commands).toEqual(['switchAnchorRole', 'muteLocalAudio false', 'switchAudienceRole']);
 });
 
 test.each([
@@ -92,6 +90,17 @@ test('an order that comes late to the podium gives nobody back what was taken fr
   expect(useUsersModule().users.other).toMatchObject({ on_platform: 1, is_forbid_microphone: 1 });
 });
 
+test('a student who hears at once that he was sent off the podium and called back sends as the call says', () => {
+  const move = (flag: 0 | 1, userInfo = student('me')) =>
+    order(Kinds.UPTO_PLATFORM_MSG, { flag, userInfo, stateType: 'on_platform' });
+  move(1);
+  commands = [];
+  move(0);
+  move(1, { ...student('me'), is_forbid_microphone: 1 });
+  // His tile stays, and with it his camera.
+  expect(commands).toEqual(['switchAudienceRole', 'switchAnchorRole', 'muteLocalAudio true']);
+});
+
 test('messages without what they should carry change nothing', () => {
   for (const kind of [6, 7, 9, 25]) order(kind, {});
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
@@ -112,7 +121,7 @@ test('who has lost his place on the podium without a word stops sending', async 
   );
   await nextTick();
   expect(usePersonalInfoModule().getUserPlatformState).toBe(0);
-  expect(commands).toEqual(['stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
+  expect(commands).toEqual(['switchAudienceRole']);
 });
 
 test.each([

@@ -44,19 +44,21 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     const isNews = isOwn(userId) && Boolean(self.getUserPlatformState) !== Boolean(flag);
     if (flag) {
       if (isNews) tell('podium', 'success', t('c_onStageCanInteract'));
-      if (isOwn(userId)) quorvoTrtc.switchAnchorRole();
       members.addOnPlatformId(userId);
       const { is_forbid_microphone } = userInfo;
+      if (isOwn(userId)) {
+        quorvoTrtc.switchAnchorRole();
+        // His tile stays when he was sent off and called back in one moment, as after a break.
+        quorvoTrtc.muteLocalAudio(Boolean(is_forbid_microphone));
+      }
       members.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
       return;
     }
-    // Without its tile the member's picture and sound stop too.
+    // His picture and sound end with his tile.
     members.removeOnBoardId(userId);
     members.removeOnPlatformId(userId);
     if (!isOwn(userId)) return;
     if (isNews) tell('podium', 'error', t('c_downstageedMsg'));
-    quorvoTrtc.stopLocalPreview();
-    quorvoTrtc.stopLocalAudio();
     quorvoTrtc.switchAudienceRole();
   }
 
