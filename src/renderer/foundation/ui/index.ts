@@ -49,7 +49,7 @@ export { answerOf } from './overlays/answer-of';
 export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';
 export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
-export { freePart, isRoomWanted, windowsAbove } from './overlays/windows-above';
+export { freePart, isCovered, isRoomWanted, windowsAbove } from './overlays/windows-above';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu } from './overlays/menu';
 export type { MenuItem } from './overlays/UiMenu.vue';

@@ -39,6 +39,9 @@ export function freePart(room: Bounds, box: Bounds, above: readonly Bounds[]): B
   return gaps.toSorted((a, b) => b.width - a.width)[0]!;
 }
 
+/** Whether another window hides any of it. */
+export const isCovered = (box: Bounds): boolean => freePart(box, box, windowsAbove.value) !== box;
+
 /** Pixels that a dialog leaves free at both sides of the page. */
 interface FreeSides {
   left: number;
