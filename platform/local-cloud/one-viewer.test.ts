@@ -270,10 +270,9 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       const headers = { ...boardHeaders(board), 'content-type': 'image/png' };
       const send = (kind: string, body: string) =>
         fetch(`${boardAddress(board)}/${kind}`, { method: 'POST', headers, body });
-      const value = { boardId: '#DEFAULT', actions: [{ action: 101, fid: '#DEFAULT', id: 'x' }] };
-      const drawn = await send('records', JSON.stringify({ records: [{ seq: ['x', 1], value }] }));
-      expect(await drawn.json()).toEqual({ last: 0 });
-      expect([(await send('files', 'x')).status, (await send('documents', 'x')).status]).toEqual([403, 403]);
+      const kinds = ['records', 'files', 'documents?name=a.pdf'];
+      const answers = await Promise.all(kinds.map((kind) => send(kind, 'x')));
+      expect(answers.map(({ status }) => status)).toEqual([403, 403, 403]);
     },
   ],
   [

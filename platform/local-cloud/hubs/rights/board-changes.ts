@@ -18,11 +18,11 @@ interface BoardUser {
   userId: string;
 }
 
-/** Viewers of a live; a board that belongs to no live is nobody's to fill. */
+/** Viewers of a live. */
 export function looksOn(world: World, classId: string, { appId, userId }: BoardUser): boolean {
   if (appId !== PUBLIC_CLASS_APP_ID) return false;
   const live = liveInRoom(world, classId);
-  return !live || !teachesIn(world, live, userId);
+  return live !== undefined && !teachesIn(world, live, userId);
 }
 
 /** Whether viewers see the board now. During a preview and after a pause the layout may have it, too. */

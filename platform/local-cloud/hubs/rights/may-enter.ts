@@ -52,5 +52,7 @@ export function mayEnter(
     const live = liveAt(world, roomId);
     return !live || live.group_id === roomId || teachesIn(world, live, userId);
   }
+  // The server keeps each board that was asked for, and anybody can be a viewer.
+  if (appId === PUBLIC_CLASS_APP_ID && service === 'board') return liveInRoom(world, roomId) !== undefined;
   return true;
 }
