@@ -12,6 +12,8 @@ const QUIET_MS = 45_000;
 const SOON_MS = 20_000;
 /** A colleague's press comes so long after the teacher's, and the teacher's connection after that. */
 const LATER_MS = 6000;
+/** No message waits so long for a connection. */
+const LONG_UNHEARD_MS = 30_000;
 /** Every connection for messages; requests go on. */
 const MESSAGES = '/';
 
@@ -93,6 +95,21 @@ test('who was called onto the podium as the line broke stands there soon after t
   await breakDuring(callStudent, 'student_platform.state', 'lost request');
   const { student } = room.members;
   expect(student.sees(student)).toBe(true);
+});
+
+test('a tool that opens or closes while nobody hears the teacher does so for everybody afterwards', async () => {
+  const { teacher } = room.members;
+  await carryOut(beginClass);
+  for (const isOpen of [true, false]) {
+    teacher.network!.lose(MESSAGES);
+    await room.time.pass(LATER_MS);
+    press('random select')(teacher);
+    await room.time.pass(LONG_UNHEARD_MS);
+    teacher.network!.mend();
+    await room.time.pass(SOON_MS);
+    expect(await room.differences()).toEqual([]);
+    expect(teacher.page!.tools()!.running.value['random select']).toBe(isOpen);
+  }
 });
 
 test('who switches his microphone off without a line is heard by nobody once it is back', async () => {

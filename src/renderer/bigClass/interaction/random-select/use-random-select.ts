@@ -13,6 +13,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { randomPick } from '@foundation/utilities/lists';
 import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
 import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { usePodiumButton } from '../use-podium-button';
@@ -26,7 +27,7 @@ const REST_MS = 800;
 /** The server picks one student; each client shows the same pick. */
 export function useRandomSelect() {
   const { services } = useClassroom();
-  const { courseManage, quorvoMsg, ToolService, user } = services;
+  const { courseManage, ToolService, user } = services;
   const { checkToolAuth } = useToolClose();
   const changePodium = usePodiumButton();
   const tools = useToolsModule();
@@ -108,6 +109,11 @@ export function useRandomSelect() {
     }
   }
 
+  async function isClosed(): Promise<boolean> {
+    const { list } = await ToolService.getToolState();
+    return list.every((tool) => tool.tools_type !== Tools.RANDOM_SELECT);
+  }
+
   let isClosing = false;
   async function close(): Promise<void> {
     if (isClosing) return;
@@ -117,12 +123,11 @@ export function useRandomSelect() {
       if (!token) return;
       await carryOut<unknown>(
         () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token),
-        async () => {
-          const { list } = await untilAccepted(() => ToolService.getToolState());
-          return list.every((tool) => tool.tools_type !== Tools.RANDOM_SELECT) || undefined;
-        },
+        async () => (await untilAccepted(isClosed)) || undefined,
       );
-      quorvoMsg.sentCustomMsg({ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } });
+      tools.initRandomSelect();
+      const message = { type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } } as const;
+      void tellRoom(services, message, { isWanted: () => !tools.randomSelect.isOpen, isHeld: isClosed });
     } catch (refusal) {
       toast.error(failureText(refusal));
     } finally {

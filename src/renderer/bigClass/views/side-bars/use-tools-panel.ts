@@ -19,6 +19,7 @@ import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
 import { awaitTool, chooseOpenTool, type ToolName } from '../../tool-window/chosen-tool';
 import { useToolClose } from '../../tool-window/tool-closing';
 
@@ -69,13 +70,14 @@ export function useToolsPanel() {
     const token = await checkToolAuth(Tools.RANDOM_SELECT);
     if (!token) return;
     const { unique_key: key } = await addTool(Tools.RANDOM_SELECT, RANDOM_SELECT_SECONDS, token);
-    quorvoMsg.sentCustomMsg({
-      type: Kinds.RANDOM_SELECT_MSG,
-      data: { action: 'open', key, token, user: ownId() },
-    });
     tools.commit('setToolUsedKey', { key: Tools.RANDOM_SELECT, value: ownId() });
     tools.commit('setRandomSelectAttr', { key: 'id', value: key });
     tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+    const data = { action: 'open', key, token, user: ownId() } as const;
+    const isWanted = () => tools.randomSelect.isOpen && tools.randomSelect.id === key;
+    const isHeld = async () =>
+      (await ToolService.getToolState()).list.some((tool) => tool.unique_key === key);
+    void tellRoom(services, { type: Kinds.RANDOM_SELECT_MSG, data }, { isWanted, isHeld });
     sensorsLogService.sentLog('ADM01004_random_choose');
   }
 
