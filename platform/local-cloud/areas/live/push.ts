@@ -23,6 +23,12 @@ function endPush(live: Live, studio: Studio, now: number): void {
   studio.push = { state: 0, user_id: '', since: 0 };
 }
 
+/** Another client of this teacher counts by now. */
+function isFormer({ studio, me, fields }: Caller): boolean {
+  const client = textOf(fields.request_union_id);
+  return Boolean(client && studio.clients[me]) && client !== studio.clients[me];
+}
+
 /** Start, layout, pause and end of a live. */
 export function createPush(services: CloudServices, studios: Studios, connections: Pick<Connections, 'end'>) {
   const { world, messenger } = services;
@@ -77,9 +83,12 @@ export function createPush(services: CloudServices, studios: Studios, connection
   }
 
   function start(caller: Caller): object {
-    const { live, studio, me } = caller;
+    const { live, studio, me, fields } = caller;
     if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
     checkIsFree(caller);
+    // This client's claim may still come, and must not take the live for that of a former one.
+    const client = textOf(fields.request_union_id);
+    if (client && studio.presences[me]) studio.presences[me].request_union_id = client;
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
@@ -104,11 +113,9 @@ export function createPush(services: CloudServices, studios: Studios, connection
     clearStage(place);
   }
 
-  function stop({ live, studio, me, fields }: Caller): object {
-    const client = textOf(fields.request_union_id);
+  function stop(caller: Caller): object {
     // Teachers who only looked on send this too when they close.
-    const isOlder = client && studio.clients[me] && client !== studio.clients[me];
-    if (!isOlder) leave({ live, studio }, me);
+    if (!isFormer(caller)) leave(caller, caller.me);
     return {};
   }
 

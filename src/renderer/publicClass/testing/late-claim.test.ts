@@ -12,11 +12,12 @@ beforeEach(async () => {
 });
 afterEach(() => live.close());
 
-/** At first the server refuses to know this teacher's computer. */
+/** At first the server refuses to know this teacher's computer, and doesn't tell of another one. */
 function refuseOnce({ name: refused }: Teacher): void {
   let refusals = 1;
   live.faultOf = (name, path) => {
     if (path.endsWith('start_live')) return { kind: 'late request', ms: 2000 };
+    if (path.endsWith('get_teacher_online_status')) return { kind: 'refusal' };
     const isClaim = name === refused && path.endsWith('set_current_teacher');
     return isClaim && refusals-- > 0 ? { kind: 'refusal' } : undefined;
   };
@@ -34,14 +35,21 @@ test('a start that the former computer has still sent ends', async () => {
   expect([laptop.page!.stores.live.inClass, push.state]).toEqual([false, 0]);
 });
 
-test('a live that has begun meanwhile goes on', async () => {
-  refuseOnce(host);
-  host.enter();
-  while (!host.page!.tools()) await live.time.pass(100);
-  host.page!.tools()!.live.press();
-  await live.time.pass(30_000);
-  expect([host.page?.stores.live.inClass, live.record.studio.push.state]).toEqual([true, 1]);
-});
+test.each([false, true])(
+  'a live that has begun meanwhile goes on; former computer: %s',
+  async (hasFormer) => {
+    if (hasFormer) {
+      laptop.enter();
+      await live.time.pass(5000);
+    }
+    refuseOnce(host);
+    host.enter();
+    while (!host.page!.tools()) await live.time.pass(100);
+    host.page!.tools()!.live.press();
+    await live.time.pass(30_000);
+    expect([host.page?.stores.live.inClass, live.record.studio.push.state]).toEqual([true, 1]);
+  },
+);
 
 test('a live that began after a break ends once its teacher goes on with another computer', async () => {
   host.enter();

@@ -83,7 +83,7 @@ export const liveCommands = {
     }),
   updateSort: (userIds: string[]) => postToLive('update_sort', { ...wyRoom(), user_ids: userIds }),
 
-  startStreamMixin: () => postToLive('start_live', { ...me(), ...wyRoom() }),
+  startStreamMixin: () => postToLive('start_live', { ...me(), ...wyRoom(), ...thisClient() }),
   stopStreamMixin: () => postToLive('stop_live', { ...me(), ...wyRoom(), ...thisClient() }),
   /** 1: the viewers get the stream. */
   getPushState: () => postToLive<{ push_state: number }>('v2/get_push_state').then(numbersOf('push_state')),
