@@ -207,8 +207,8 @@ test('whoever came onto the podium while he was away keeps the camera off that w
   expect(usePersonalInfoModule().userInfo).toMatchObject({ on_platform: 1, is_forbid_camera: 1 });
 });
 
-test('of what a teacher has ordered before she left, that counts which the server knows', async () => {
-  const { services, messages, enter } = enterClass(2);
+test('of what a teacher has ordered before she left, heard or not, that counts which the server knows', async () => {
+  const { services, enter } = enterClass(2);
   const [own, teacher] = [member('me', { is_assistant: 1 }), member('t', { role: 0 })];
   const list = { user_data: { me: own, t: teacher }, online_user_ids: ['me'], online_teacher_ids: ['t'] };
   services.user.getUserList.mockResolvedValue({ ...list, platform_user_ids: [], board_user_ids: [] });
@@ -221,7 +221,6 @@ test('of what a teacher has ordered before she left, that counts which the serve
   const { authObj, commit } = useAuthModule();
   commit('setAuthObj', { type: Kinds.AUTH_MIC_MSG, status: false });
   commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: true });
-  messages.emit('getCustomMsg', { type: Kinds.AUTH_MIC_MSG, userId: 't' });
   services.quorvoTim.emit('user-leave-room', { userId: 't' });
   await vi.advanceTimersByTimeAsync(10_000);
   expect([authObj[Kinds.AUTH_MIC_MSG], authObj[Kinds.AUTH_BOARD_MSG]]).toEqual([true, false]);
