@@ -1,3 +1,4 @@
+import { untilAccepted } from '../http/again';
 import { leaveTrace } from '../http/http-failure';
 import type { GatewaySocket } from './gateway-socket';
 import { PomeloAdapter } from './pomelo-adapter';
@@ -109,12 +110,12 @@ abstract class GatewayConnector {
     return answer.code === FORBIDDEN && (await this.renewProof()) ? ask() : answer;
   }
 
-  /** False: there is no other proof. */
+  /** False: there is no other proof. A server that refuses one at first is asked again: nothing else would. */
   private async renewProof(): Promise<boolean> {
-    const { initData } = this;
-    if (!this.provesSenders || !initData.renewSign) return false;
-    const refused = initData.sign;
-    initData.sign = await initData.renewSign();
+    const { provesSenders, initData } = this;
+    const { sign: refused, renewSign } = initData;
+    if (!provesSenders || !renewSign) return false;
+    initData.sign = await untilAccepted(renewSign);
     return initData.sign !== refused;
   }
 

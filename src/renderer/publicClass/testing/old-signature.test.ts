@@ -35,8 +35,8 @@ test.each([
       path.endsWith('v2/room_info') && Date.now() < end ? { kind: 'refusal' } : undefined;
     // The old signature is refused at once; for the new one the service is out of reach at first.
     await live.time.during(live.platform.hook('im', { do: 'drop', userId, seconds: 3 }));
-    // Twice the longest pause of the gateway’s client between two tries: on a busy machine the first one may time out.
-    await live.time.pass(180_000);
+    // The longest pause of the gateway’s client between two tries.
+    await live.time.pass(90_000);
     expect(messenger.onlineUsers(PUBLIC_CLASS_APP_ID, room_id)).toContain(userId);
     expect(gateway.has(PUBLIC_CLASS_APP_ID, group_id, userId)).toBe(true);
   },
