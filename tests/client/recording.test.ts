@@ -83,8 +83,8 @@ function watch(page: Page, address: string) {
       return red > green ? 'red' : 'green';
     }
     // The film is black until the first picture of the class window has come.
-    let time = 1;
-    while ((await colourAt(time)) === 'black' && time < video.duration / 2) time += 0.5;
+    let time = 0;
+    while ((await colourAt(time)) === 'black' && time < video.duration) time += 0.25;
     const colours = [await colourAt(time), await colourAt(video.duration - 0.5)];
     const file = await (await fetch(address)).arrayBuffer();
     const sound = (await new AudioContext().decodeAudioData(file)).getChannelData(0);
