@@ -37,7 +37,8 @@ test('a fault of a repeated task is always logged, and reported once the error m
   captureCause(fault);
   expect([shell.sent.length, fetched.mock.calls.length]).toEqual([1, 0]);
 
-  now.mockReturnValue(performance.now() + 60_000);
+  // Not to the millisecond: a sum of fractions can come out too small.
+  now.mockReturnValue(performance.now() + 61_000);
   fetched.mockRejectedValueOnce(new TypeError('Failed to fetch'));
   for (let index = 0; index < 3; index += 1) {
     captureCause(fault);
