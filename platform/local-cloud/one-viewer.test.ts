@@ -385,11 +385,12 @@ test.each(HARMLESS)('a live goes on when a viewer %s', async (_what, check) => {
 });
 
 test('whoever comes while a program makes up new viewers all the time waits in line', async () => {
-  const entries = Array.from({ length: 1000 }, watch);
-  const school = await Promise.all(entries);
-  for (const { client } of school) client.close();
+  // All that a whole school may bring at once.
+  while (platform.cloud.services.rates.queue('newcomer', '127.0.0.1', 0) === 0);
+  const start = performance.now();
   const crowd = Array.from({ length: 10 }, watch);
   await expect(watch()).resolves.toMatchObject({ viewer: { user_id: expect.stringMatching(/^u_/) } });
+  expect(performance.now() - start).toBeGreaterThan(400);
   for (const { client } of await Promise.all(crowd)) client.close();
 });
 
