@@ -1,5 +1,5 @@
 import type { Flag } from '@common/records';
-import { eachOf, listOf, numbersOf } from '@common/wire-numbers';
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { ToolKindConstants, type ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { ownId, postForLesson } from './lesson-commands';
@@ -130,7 +130,7 @@ export class ToolService {
 
   async getToolState(): Promise<{ list: StoredTool[] }> {
     const answer = await postForLesson<{ list: StoredTool[] }>('tools/qv.big_class.tools.select');
-    return { ...answer, list: eachOf(numbersOf<StoredTool>('state'))(listOf(answer?.list)) };
+    return { ...answer, list: eachOf(numbersOf<StoredTool>('state'))(answer?.list) };
   }
 
   /* Places of tool windows. */
@@ -273,7 +273,7 @@ export class ToolService {
       'course/qv.big_class.lesson_signin.getSignInData',
       { tools_type: ToolKindConstants.ATTENDANCE, page_index: pageIndex, page_size: pageSize },
     );
-    return { ...answer, list: eachOf(numbersOf<SignInRecord>('state'))(listOf(answer?.list)) };
+    return { ...answer, list: eachOf(numbersOf<SignInRecord>('state'))(answer?.list) };
   }
 
   getAttendanceStudentList({ pageIndex = 1, pageSize = 30, uniqueKey = '' } = {}) {
