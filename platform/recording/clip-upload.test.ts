@@ -6,6 +6,7 @@ let answers: (number | Error)[];
 let stored: string;
 const account = vi.fn(async () => ({ userId: 'recorder', userSig: 'signature' }));
 const onRefused = vi.fn();
+const onFull = vi.fn();
 let upload: ClipUpload;
 
 beforeEach(() => {
@@ -19,7 +20,7 @@ beforeEach(() => {
     if (answer === 200) stored = stored.slice(0, at) + (await body.text());
     return new Response('no', { status: answer });
   });
-  upload = new ClipUpload({ server: 'http://a.example', channelId: '9', account, onRefused });
+  upload = new ClipUpload({ server: 'http://a.example', channelId: '9', account, onRefused, onFull });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -35,6 +36,15 @@ test('pieces arrive whole and in order through breaks, errors and an expired sig
   const whole = upload.done().then(() => stored);
   await vi.advanceTimersByTimeAsync(20_000);
   expect([await whole, account.mock.calls.length]).toEqual(['abcdef', 2]);
+});
+
+test('what the server has no room for is kept until there is, and said so once', async () => {
+  answers = [507, 507, new Error('offline'), 507];
+  upload.add(new Blob(['a']));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(onFull.mock.calls).toEqual([[true]]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([stored, onFull.mock.calls]).toEqual(['a', [[true], [false]]]);
 });
 
 test('a clip that the server refuses ends once', async () => {

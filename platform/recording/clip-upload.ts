@@ -1,5 +1,5 @@
 import { wait } from '@common/wait';
-import { RECORDER_HEADERS, RECORDING_PATH } from './wire';
+import { NO_ROOM, RECORDER_HEADERS, RECORDING_PATH } from './wire';
 
 interface RecorderAccount {
   userId: string;
@@ -14,6 +14,8 @@ interface ClipOptions {
   account(): Promise<RecorderAccount>;
   /** The server rejected the clip for good. */
   onRefused(message: string): void;
+  /** The server has no room for the pieces, which wait here; or it has taken them after all. */
+  onFull(isFull: boolean): void;
 }
 
 const FIRST_PAUSE_MS = 500;
@@ -32,6 +34,7 @@ export class ClipUpload {
   private isRunning = false;
   private running = Promise.resolve();
   private isRefused = false;
+  private isFull = false;
   private current: RecorderAccount | undefined;
 
   constructor(private readonly options: ClipOptions) {
@@ -84,6 +87,8 @@ export class ClipUpload {
       const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
       const answer = await fetch(`${this.address}?at=${this.sent}`, { method: 'PUT', headers, body, signal });
       if (answer.status === 403) this.current = undefined;
+      const isFull = answer.status === NO_ROOM;
+      if (isFull || answer.ok) this.followSpace(isFull);
       if (answer.status === 400 || answer.status === 409) {
         this.isRefused = true;
         this.options.onRefused(await answer.text());
@@ -92,5 +97,11 @@ export class ClipUpload {
     } catch {
       return false;
     }
+  }
+
+  private followSpace(isFull: boolean): void {
+    if (isFull === this.isFull) return;
+    this.isFull = isFull;
+    this.options.onFull(isFull);
   }
 }

@@ -5,3 +5,5 @@
 export const RECORDING_PATH = '/local/recording/';
 /** User id and login signature of the recorder. */
 export const RECORDER_HEADERS = { userId: 'x-recorder', signature: 'x-recorder-signature' } as const;
+/** HTTP status of a PUT while the server's disk is full. */
+export const NO_ROOM = 507;

@@ -27,6 +27,7 @@ export interface RecordingAnswers {
   shareRecord: 'startShareRecordSuccess' | 'startShareRecordFail';
   canUseShareRecord: 'startShareRecordSuccess' | 'canUseShareRecord';
   needToInstallShareRecordPlugin: 'macAudioExist' | 'macAudioInExist';
+  recordingSpace: 'full' | 'free';
   macAudio:
     | 'installMacAudioSuccess'
     | 'openMacAudioFail'

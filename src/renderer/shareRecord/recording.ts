@@ -87,6 +87,7 @@ export class Recording {
         bridge.recordLog({ msg: 'upload refused', message }, 'error');
         onEnded(false);
       },
+      onFull: (isFull) => bridge.sendToBigClassWindow('recordingSpace', isFull ? 'full' : 'free'),
     });
     recorder.ondataavailable = ({ data }) => upload.add(data);
     recorder.onerror = (event) => {

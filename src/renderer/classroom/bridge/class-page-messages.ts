@@ -125,5 +125,6 @@ declare module '@foundation/bridge/page-messages' {
     canUseShareRecord: [answer: RecordingAnswer<'canUseShareRecord'>];
     needToInstallShareRecordPlugin: [answer: RecordingAnswer<'needToInstallShareRecordPlugin'>];
     macAudio: [answer: RecordingAnswer<'macAudio'>];
+    recordingSpace: [answer: RecordingAnswer<'recordingSpace'>];
   }
 }

@@ -12,5 +12,9 @@ export const topBarText = ownTexts({
     en: 'The course has run past its end. Extend the course time?',
   },
   lastExtension: { zh: '将课程延长30分钟', en: 'Extends the class by 30 minutes' },
+  recordingWaits: {
+    zh: '服务器空间已满，课程录制暂存在本机，请勿退出客户端',
+    en: 'The server is full. Keep the client open, or the recording is lost',
+  },
   notEnded: { zh: '下课失败', en: 'The course could not be ended' },
 });
