@@ -80,13 +80,14 @@ export class AccountSettings {
     const beautyConfig = recordOf(beauty_conf_info);
     const background = recordOf(background_info) ?? {};
     this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
-    // Perhaps she is on air by now, and viewers would see the room behind her.
+    // Perhaps she is on air by now: viewers would see the room behind her, and another face.
     const isShown = isLate && this.background !== '';
     if (!isShown && !this.changed.has(BACKGROUND)) {
       LocalStore.setData({ virtualBgState: String(background.use_background ?? '') });
       if (background_info) publicClassReport({ content: '虚拟背景用户配置初始化完成' });
     }
-    if (this.changed.has(BEAUTY)) return;
+    const isBeautified = isLate && LocalStore.getSingleData('isUseBeauty') === true;
+    if (isBeautified || this.changed.has(BEAUTY)) return;
     LocalStore.setData({ isUseBeauty: Boolean(beautyConfig) });
     if (beautyConfig) LocalStore.setData({ beautyConfig });
   }

@@ -221,10 +221,10 @@ test('settings of the account that come late change what the teacher has not cho
   vi.useRealTimers();
 });
 
-test('settings of the account that come late take no background away that is shown', async () => {
+test('settings of the account that come late take away neither background nor beauty that is shown', async () => {
   vi.useFakeTimers();
   useBeautyModule().abvbUserConfig = true;
-  LocalStore.setData({ virtualBgState: 'falsification' });
+  LocalStore.setData({ virtualBgState: 'falsification', isUseBeauty: true });
   getUserClientConf
     .mockRejectedValueOnce(SILENT)
     .mockResolvedValue({ background_info: { use_background: '' } });
@@ -233,5 +233,6 @@ test('settings of the account that come late take no background away that is sho
   await vi.advanceTimersByTimeAsync(60_000);
   expect(effects.account.isAwaited).toBe(false);
   expect([effects.background, picture['segmentation.enable']]).toEqual(['falsification', 1]);
+  expect(effects.isBeautyOn).toBe(true);
   vi.useRealTimers();
 });
