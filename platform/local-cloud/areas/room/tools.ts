@@ -105,7 +105,9 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
       // Of two sign-ins that began at the same moment, this one goes on.
       if (kind === SIGN_IN && state === IN_USE && key) {
-        Object.assign(tool, { unique_key: key, operate_user_id: caller.me.user_id });
+        const record = caller.room.signIns.find(({ unique_key }) => unique_key === key);
+        const operate_user_id = record?.operate_user_id ?? caller.me.user_id;
+        Object.assign(tool, { unique_key: key, operate_user_id });
       }
       tool.state = state;
       tool.should_respond_count = request.number('should_respond_count');

@@ -64,6 +64,19 @@ test('a sign-in of which the class was not told ends for those who came back int
   expect(send.mock.calls.map(([{ data }]) => data.action)).toEqual(['start', 'end', 'end']);
 });
 
+test('a sign-in that is refused gives the place back that it has taken from a colleague’s', async () => {
+  const tools = useToolsModule();
+  const teacher = room.enter(useTeacherSignIn);
+  teacher.duration.value = 30_000;
+  updateToolState.mockImplementationOnce(async () => {
+    tools.commit('setToolUniqueKey', { key: 9, value: 'k0' });
+    tools.commit('setAttendanceState', { isStart: true });
+    throw new Error('refused');
+  });
+  await teacher.handleStart();
+  expect([updateToolState.mock.lastCall, teacher.state.value.isStart]).toEqual([[9, 2, 'k0'], true]);
+});
+
 test('a sign-in whose answer is lost begins and ends all the same', async () => {
   const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;

@@ -56,15 +56,18 @@ export function useSignInOrders() {
     const { unique_key: newKey } = await untilKnown(() =>
       ToolService.addTool(Tools.ATTENDANCE, seconds, token),
     );
-    const setState = (state: typeof IN_USE | typeof ENDED) =>
-      ToolService.updateToolState(Tools.ATTENDANCE, state, newKey);
+    const setState = (state: typeof IN_USE | typeof ENDED, of = newKey) =>
+      ToolService.updateToolState(Tools.ATTENDANCE, state, of);
     const data = { action: 'start', key: newKey, userId: ownId(), duration: seconds } as const;
     try {
       await untilKnown(() => setState(IN_USE));
       const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
       if (!isTold) throw new Error(t('l_startAttendanceFail'));
     } catch (failure) {
-      void keepStored(() => setState(ENDED)).then((isStored) => isStored && tellRetreat(newKey, token));
+      // The server has one sign-in at a time: this one has taken the place of a colleague's, which goes on.
+      const isOthersRunning = () => state.value.isStart && key() !== newKey;
+      const giveBack = () => (isOthersRunning() ? setState(IN_USE, key()) : setState(ENDED));
+      void keepStored(giveBack).then((isStored) => isStored && tellRetreat(newKey, token));
       throw failure;
     }
     beginTool(Tools.ATTENDANCE, ownId(), state.value.isStart, {
