@@ -38,6 +38,14 @@ const storedStates = () =>
 const actions = () =>
   send.mock.calls.map(([message]) => (message as { data: { action: string } }).data.action);
 
+test('a race whose window is closed while it begins is shown again', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  const start = teacher.startResponder();
+  useToolsModule().initResponder();
+  await start;
+  expect(useToolsModule().responder).toMatchObject({ isOpen: true, isStart: true });
+});
+
 test('a race ends when all have answered; its result is asked for until it comes', async () => {
   const teacher = room.enter(useTeacherResponder);
   await teacher.startResponder();

@@ -64,7 +64,9 @@ export function useTeacherResponder() {
         throw new Error(interactionText('notTold'));
       }
       tools.commit('setToolUsedKey', { key: Tools.RESPONDER, value: ownId() });
-      tools.commit('updateResponder', { isStart: true, responsedCount: 0 });
+      // As at everybody else: a colleague, or what the server held before, may have closed the window meanwhile.
+      tools.initResponder({ restart: true });
+      tools.commit('updateResponder', { isStart: true });
     });
 
   const restart = () =>
