@@ -71,6 +71,10 @@ export class FakeMessages extends TinyEventEmitter<AnyEvents> {
     return own;
   }
 
+  inOrder(task: () => void): void {
+    task();
+  }
+
   /** Another member's message arrives. */
   receive(type: number, data: object, userId = 'other'): void {
     this.hear({ type, data, userId });

@@ -103,6 +103,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn, onLeftOrder
     quorvoMsg.on('gateway-alone', () => enter(true)),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
-    quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),
+    // His arrival may still be waiting for its check.
+    quorvoTim.on('user-leave-room', ({ userId }) => quorvoMsg.inOrder(() => leave(userId))),
   );
 }

@@ -317,7 +317,8 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     this.emitSafely('getCustomMsg', message);
   }
 
-  private inOrder(task: () => Promise<void> | void): void {
+  /** Runs it after the messages that have come before it, at once if none waits. */
+  inOrder(task: () => Promise<void> | void): void {
     const started = this.waiting ? this.waiting.then(task) : task();
     if (!started) return;
     const end = Promise.resolve(started).catch((error) => bigClassIpc.consoleLog(error, 'error'));
