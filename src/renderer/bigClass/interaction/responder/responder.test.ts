@@ -17,6 +17,7 @@ const ToolService = {
   updateToolState: vi.fn(async () => ({})),
   getResponderResult: vi.fn(async () => ({ lesson_user_id: 's1', username: 'Li' })),
   clickToResponse: vi.fn(async () => ({ is_success: 0 })),
+  getToolState: async () => ({ list: [] }),
 };
 const { useStudentResponder, useTeacherResponder } = await import('./use-responder');
 
@@ -37,6 +38,16 @@ const storedStates = () =>
   );
 const actions = () =>
   send.mock.calls.map(([message]) => (message as { data: { action: string } }).data.action);
+
+test('a race that the server has closed closes for everybody, although its answer is lost', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  ToolService.updateToolState.mockRejectedValueOnce(silence);
+  const closing = teacher.close();
+  await vi.advanceTimersByTimeAsync(5000);
+  await closing;
+  expect([storedStates(), actions(), useToolsModule().responder.isOpen]).toEqual([[0], ['close'], false]);
+});
 
 test('a race whose window is closed while it begins is shown again', async () => {
   const teacher = room.enter(useTeacherResponder);

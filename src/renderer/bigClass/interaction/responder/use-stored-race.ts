@@ -3,7 +3,7 @@ import {
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
 } from '@classroom/constants';
-import { carryOut } from '@foundation/http';
+import { carryOut, untilAccepted } from '@foundation/http';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import { tellRoom } from '../../services/messages/tell-room';
@@ -30,6 +30,11 @@ export function useStoredRace(
       token,
     );
 
+  async function stored() {
+    const { list } = await services.ToolService.getToolState();
+    return list.find((tool) => tool.tools_type === Tools.RESPONDER);
+  }
+
   /**
    * The server has begun a race that the room was never told of; only whoever has come back since knows of it. Once
    * this client has learned of it from the server, too, it stays.
@@ -40,10 +45,7 @@ export function useStoredRace(
     if (!(await keepStored(() => store(OPEN), { isWanted }))) return;
     const data = { action: 'restart', key: key() } as const;
     // It would end a race that a colleague has begun since.
-    const isHeld = async () => {
-      const { list } = await services.ToolService.getToolState();
-      return list.every((tool) => tool.tools_type !== Tools.RESPONDER || tool.state === OPEN);
-    };
+    const isHeld = async () => ((await stored())?.state ?? OPEN) === OPEN;
     void tellRoom(services, { type: Kinds.SHOW_RESPONDER_MSG, data }, { isWanted, isHeld });
   }
 
@@ -56,7 +58,9 @@ export function useStoredRace(
     };
     try {
       const send = () => store(state, token);
-      await carryOut(send, send, onSilence);
+      // What is closed can't be refused any more.
+      const isClosed = async () => state === CLOSED && !(await untilAccepted(stored));
+      await carryOut(send, async () => (await isClosed()) || send(), onSilence);
     } catch (refusal) {
       // The first try may have reached the server.
       if (hasStarted) void takeBack();
