@@ -167,6 +167,15 @@ test('an order of this moment counts more than a list that the server made witho
   expect(seen()).toEqual([['s1'], 0]);
 });
 
+test('an order that comes with the member’s arrival counts more than a list from before', () => {
+  const operate = useOperateAuthModule();
+  const before = () => member('s1', { on_platform: 1 });
+  operate.addNewUser(before());
+  operate.removeOnPlatformId('s1');
+  operate.initUserList(list([before()]));
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+});
+
 test.each([
   ['the first list switches it on', undefined, {}, 0, []],
   ['a later one doesn’t', { on_platform: 1 }, {}, 1, ['is_forbid_microphone']],

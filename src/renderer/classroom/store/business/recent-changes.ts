@@ -9,42 +9,56 @@ const EVERYBODY = '';
 const FORGOTTEN = 'forgotten';
 type Listed = Pick<MemberRecord, 'user_id' | 'role' | 'is_assistant'>;
 
-/** For each store: "field userId" → when it was changed. */
-const changes = new WeakMap<object, Map<string, number>>();
+interface Change {
+  at: number;
+  /** Counts up: messages that have waited for something come in the same moment. */
+  number: number;
+}
+
+/** For each store: "field userId" → its last change. */
+const changes = new WeakMap<object, Map<string, Change>>();
+let count = 0;
+const changeNow = (): Change => ({ at: steadyNow(), number: ++count });
 const keyOf = (userId: string, field: string) => `${field} ${userId}`;
 
-function ownChanges(): Map<string, number> {
+function ownChanges(): Map<string, Change> {
   const store = useUsersModule();
-  const own = changes.get(store) ?? new Map<string, number>();
+  const own = changes.get(store) ?? new Map<string, Change>();
   changes.set(store, own);
   return own;
 }
 
 /** Without an id the change is about all students. */
 export function noteChanges(userId: string | undefined, fields: readonly string[]): void {
-  for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), steadyNow());
+  for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), changeNow());
 }
 
+const isRecent = ({ at }: Change): boolean => steadyNow() - at < STORED_MS;
+
 export function wasChangedLately(member: Listed, field: string): boolean {
-  const timeOf = (id: string, name: string) => ownChanges().get(keyOf(id, name)) ?? -Infinity;
   const { user_id: userId } = member;
-  const forAll = isStudentMember(member) ? timeOf(EVERYBODY, field) : -Infinity;
-  const changedAt = Math.max(timeOf(userId, field), forAll);
-  return changedAt > timeOf(userId, FORGOTTEN) && steadyNow() - changedAt < STORED_MS;
+  const isSince = (change: Change | undefined) =>
+    change !== undefined &&
+    isRecent(change) &&
+    change.number > (ownChanges().get(keyOf(userId, FORGOTTEN))?.number ?? 0);
+  const forAll = isStudentMember(member) ? ownChanges().get(keyOf(EVERYBODY, field)) : undefined;
+  return isSince(forAll) || isSince(ownChanges().get(keyOf(userId, field)));
 }
 
 /** The server knows better than what was said of the member until now. */
 export function forgetChanges(userId: string): void {
-  ownChanges().set(keyOf(userId, FORGOTTEN), steadyNow());
+  ownChanges().set(keyOf(userId, FORGOTTEN), changeNow());
 }
 
 /** Forgets what became of these fields before this time. */
 export function forgetChangesBefore(time: number, userId: string, fields: readonly string[]): void {
   for (const key of fields.map((field) => keyOf(userId, field))) {
-    if (ownChanges().get(key)! < time) ownChanges().delete(key);
+    if ((ownChanges().get(key)?.at ?? time) < time) ownChanges().delete(key);
   }
 }
 
 /** Came or left a moment ago: a list that was asked for before says otherwise. */
-export const hasMovedLately = (userId: string): boolean =>
-  steadyNow() - (ownChanges().get(keyOf(userId, 'is_online')) ?? -Infinity) < STORED_MS;
+export function hasMovedLately(userId: string): boolean {
+  const move = ownChanges().get(keyOf(userId, 'is_online'));
+  return move !== undefined && isRecent(move);
+}
