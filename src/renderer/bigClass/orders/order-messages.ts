@@ -1,4 +1,6 @@
+import { madeAtOf } from '@common/message-id';
 import type { Flag, MemberRecord } from '@common/records';
+import { steadyNow } from '@common/steady-time';
 import {
   ImCustomMsgKinds as Kinds,
   isDeviceField,
@@ -21,6 +23,8 @@ import {
 } from '@classroom/store';
 import { storedPlace } from './stored-place';
 
+/** Of a message, from its making on. */
+const LONGEST_WAY_MS = 2000;
 /** Instead of a member's id: all students, also those who come later. */
 export const EVERYBODY = '';
 
@@ -56,6 +60,10 @@ export function isInPlace(userId: string, flag: unknown): boolean {
   const isListed = useClassGlobalModule().onPlatformUserIdList.includes(userId);
   return [isListed, ...records.map((one) => Boolean(one?.on_platform))].every((is) => is === Boolean(flag));
 }
+
+/** It has gone out so late that receivers may have dropped it: a newer one has reached them before. */
+export const wasLate = (messageId: string): boolean =>
+  steadyNow() - madeAtOf(messageId) * 1000 > LONGEST_WAY_MS;
 
 /** What a message makes of the members' records, by id. */
 export function changesBy({ type, data }: OrderMessage): [userId: string, OrderedFlags][] {

@@ -1,5 +1,4 @@
 import { onScopeDispose } from 'vue';
-import { steadyNow } from '@common/steady-time';
 import { MEMBER_ORDERS, RIGHTS, type RightField } from '@classroom/constants';
 import {
   useAuthModule,
@@ -9,19 +8,16 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, isAssistantMember } from '@classroom/store/members';
-import { madeAtOf } from '@common/message-id';
 import type { Flag, MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
-import { EVERYBODY, flagOf, type RightMessage } from './order-messages';
+import { EVERYBODY, flagOf, wasLate, type RightMessage } from './order-messages';
 import { storeOrders } from './stored-orders';
 
 type Member = Readonly<MemberRecord>;
 const MIC_REPORT_MS = 300;
-/** Of a message, from its making on. */
-const LONGEST_WAY_MS = 2000;
 
 /** The last order to all students, under these names until the class is over. */
 const KEPT_AS: Partial<Record<RightField, string>> = {
@@ -118,9 +114,7 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
         if (agreement.isCorrection(message.id)) return;
         apply(right, message);
         const userId = message.data.userInfo?.user_id ?? EVERYBODY;
-        // Receivers drop an order that reaches them after a newer one.
-        const isLate = steadyNow() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
-        void agreement.during(right, userId, () => store(message), isLate);
+        void agreement.during(right, userId, () => store(message), wasLate(message.id));
       }),
       // Some members may have received the order although its sending failed.
       quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>

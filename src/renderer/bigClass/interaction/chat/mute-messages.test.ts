@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
+import { messageTime } from '@common/message-id';
 import { useClassGlobalModule, useUsersModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
@@ -26,6 +27,23 @@ test('a student whom the server does not mute is told that he may write, and so 
   expect(users.users.lu_1!.is_forbid_words).toBe(0);
   expect(messages.sent).toHaveLength(2);
   expect(updateStudentForbidWordsState).toHaveBeenCalledOnce();
+  leave();
+});
+
+test('an order that has gone out late is said again: receivers may have dropped it for a newer one', async () => {
+  vi.useFakeTimers();
+  const updateStudentForbidWordsState = async () => ({});
+  const getUserList = async () => listOf([member('lu_1', { is_forbid_words: 1 })]);
+  const { enter, messages } = openClass({
+    services: { courseManage: { updateStudentForbidWordsState, getUserList } },
+  });
+  useUsersModule().commit('initUsers', { lu_1: member('lu_1') });
+  const { leave } = enter(useMuteMessages);
+  const id = `me-${messageTime()}-1`;
+  await vi.advanceTimersByTimeAsync(5000);
+  messages.emit('sendCustomSuccess-4', { type: 4, id, data: { userId: 'lu_1', flag: 1 } });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(messages.sent.map(({ type, data }) => [type, data.flag])).toEqual([[4, 1]]);
   leave();
 });
 

@@ -15,7 +15,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { agreementOf } from '../../orders/agreement';
-import { EVERYBODY } from '../../orders/order-messages';
+import { EVERYBODY, wasLate } from '../../orders/order-messages';
 import { tellSilence } from '../../tell-silence';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
@@ -99,7 +99,7 @@ export function useMuteMessages() {
       if (agreement.isCorrection(message.id)) return;
       const { data } = message;
       muteOne(data.userId, data.flag);
-      void agreement.during('is_forbid_words', data.userId, () => store(data));
+      void agreement.during('is_forbid_words', data.userId, () => store(data), wasLate(message.id));
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) => {
       beginOrder();
