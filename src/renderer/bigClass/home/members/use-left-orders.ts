@@ -13,7 +13,8 @@ export function useLeftOrders(adopt: () => void): void {
   const timers = new Set<ReturnType<typeof setTimeout>>();
   const stop = useClassroom().services.quorvoTim.on('user-leave-room', ({ userId }) => {
     const left = findMember(useUsersModule().users, userId);
-    if (left && !isStudentMember(left)) timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
+    // Who has just entered may not know yet whose orders he has missed.
+    if (!left || !isStudentMember(left)) timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
   });
   onScopeDispose(() => {
     stop();
