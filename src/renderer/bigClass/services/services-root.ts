@@ -114,6 +114,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.quorvoBoard?.update();
     });
     quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
+    quorvoMsg.on('contested', () => void this.lookUps.soon());
     receiveBoardRecords(this, this.lookUps);
   }
 

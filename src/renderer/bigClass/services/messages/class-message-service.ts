@@ -59,6 +59,8 @@ type MessageEvents = {
   getCustomMsg: [message: CustomMessage];
   /** Its sender may not send it, or is not known yet. */
   dropped: [message: TextMessage | CustomMessage];
+  /** Of two orders about this user the older one came last, as after a break: the members' list tells what holds. */
+  contested: [];
   sendTextSuccess: [message: TextMessage];
   sendTextFail: [message: TextMessage | string];
   sendCustomSuccess: [message: CustomMessage];
@@ -311,6 +313,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
     if (this.late.isOvertaken(message)) return;
+    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId)) this.emit('contested');
     this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);

@@ -130,6 +130,16 @@ export class LateMessages {
     return this.orders.some((newer) => isRecent(newer) && isLater(newer) && replaces(newer, said));
   }
 
+  /** Somebody else has said otherwise of this member since, as far as two clocks can tell. */
+  isContested(message: Content, userId: string): boolean {
+    const said = toSaid(message, this.count + 1);
+    const isLater = ({ sender, madeAt }: Said) => sender !== said.sender && madeAt > said.madeAt;
+    const isAboutHim = ({ member }: Said) => member?.userId === userId;
+    return this.orders.some(
+      (newer) => isAboutHim(newer) && isRecent(newer) && isLater(newer) && replaces(said, newer),
+    );
+  }
+
   add(said: Said, message: ImMessage): void {
     this.waiting.push({ said, message });
     this.waiting.sort((one, other) => one.said.number - other.said.number);

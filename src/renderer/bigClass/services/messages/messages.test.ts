@@ -219,15 +219,16 @@ test('the copy that comes on the other channel is dropped', () => {
   expect(heard.mock.calls).toMatchObject([[{ userId: 'la_1', data: { state: true } }]]);
 });
 
+function say(from: string, madeAt: number, data: object): void {
+  const id = `${from}-${madeAt}-${++number}`;
+  const payload = { data: JSON.stringify(data) };
+  const record = { id, realId: `${number}`, userId: from, toId: ROOM, type: Kinds.AUTH_MIC_MSG, payload };
+  gateway.emit('quorvoIm-get-msg', record);
+}
+
 test('an order that comes late on one channel does not undo a newer one of its sender', () => {
   const heard: unknown[] = [];
   messages.on(`getCustomMsg-${Kinds.AUTH_MIC_MSG}`, ({ data }) => heard.push(data));
-  const say = (from: string, madeAt: number, data: object) => {
-    const id = `${from}-${madeAt}-${++number}`;
-    const payload = { data: JSON.stringify(data) };
-    const record = { id, realId: `${number}`, userId: from, toId: ROOM, type: Kinds.AUTH_MIC_MSG, payload };
-    gateway.emit('quorvoIm-get-msg', record);
-  };
   const [seconds, earlier] = [1_773_046_922, 1_773_046_919];
   say('la_1', seconds * 1000 + 751, toOne('lu_1', 1));
   say('la_1', earlier * 1000 + 809, toOne('lu_1', 0));
@@ -236,6 +237,20 @@ test('an order that comes late on one channel does not undo a newer one of its s
   say('la_1', seconds, toOne('lu_1', 0));
   say('lt_2', earlier, toOne('lu_1', 1));
   expect(heard).toEqual([toOne('lu_1', 1), toOne('lu_2', 0), toOne('lu_1', 0), toOne('lu_1', 1)]);
+});
+
+test('when the older one of two orders about this user comes last, the members’ list is to decide', () => {
+  const contested = vi.fn();
+  messages.on('contested', contested);
+  const seconds = 1_773_046_922;
+  for (const [userId, times] of [
+    ['lu_1', 0],
+    ['lt_1', 1],
+  ] as const) {
+    say('la_1', seconds, toOne(userId, 0));
+    say('lt_2', seconds - 5, toOne(userId, 1));
+    expect(contested).toHaveBeenCalledTimes(times);
+  }
 });
 
 const own = (user_id: string, flag = 1) => ({ userInfo: { user_id }, flag });
