@@ -1,4 +1,4 @@
-import { computed, defineComponent, h, nextTick, type Component } from 'vue';
+import { computed, defineComponent, h, nextTick, onScopeDispose, type Component } from 'vue';
 import { ToolKindConstants as Kinds } from '@classroom/constants';
 import { useAnswerMachineModule, usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
@@ -24,10 +24,11 @@ function openWindow<Rules, Props>(use: (props: Props) => Rules) {
   const view = defineComponent({
     props: { entries: { type: Number, default: 0 } },
     setup(props) {
-      opened.rules = use(props as Props);
+      const rules = use(props as Props);
+      opened.rules = rules;
+      onScopeDispose(() => opened.rules === rules && (opened.rules = undefined));
       return () => null;
     },
-    unmounted: () => void (opened.rules = undefined),
   });
   return Object.assign(opened, { view: view as Component });
 }
