@@ -164,3 +164,16 @@ test('students see a timer from before the class only while it runs', async () =
   hear('stop', 0);
   expect(useToolsModule().getShowCountdown).toBe(false);
 });
+
+test('an older stop that was missed in a break does not hide the timer that the class has', async () => {
+  operateTimer.mockRejectedValueOnce({});
+  const timer = open();
+  await timer.handleTimerAction('start');
+  getTimer.mockResolvedValue({ timer_id: 7, state: 1, remainder: 200, init_time: 300 });
+  await vi.advanceTimersByTimeAsync(4000);
+  timer.hear('stop', 0);
+  expect(timer.state.value).toBe('INIT');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(timer.state.value).toBe('PLAYING');
+  getTimer.mockResolvedValue([]);
+});

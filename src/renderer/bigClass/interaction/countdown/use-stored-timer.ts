@@ -24,7 +24,7 @@ function isLeftBy(actionType: CountdownAction, timer: LessonTimer | []): boolean
 }
 
 /** The class counts on without the server; this brings the timer there, so that whoever enters later sees its time. */
-export function useStoredTimer() {
+export function useStoredTimer(onRepeated: () => void) {
   const { services } = useClassroom();
   const { courseManage, user } = services;
   const orders = new StoredInTurn();
@@ -62,7 +62,10 @@ export function useStoredTimer() {
     };
     orders.keep(
       () => report(actionType, left(), token),
-      (isWanted) => sayUntilHeard(services, Kinds.COUNTDOWN_MSG, say, { isWanted, isHeld }),
+      async (isWanted) => {
+        const isTold = await sayUntilHeard(services, Kinds.COUNTDOWN_MSG, say, { isWanted, isHeld });
+        if (isTold) onRepeated();
+      },
     );
   }
 
