@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
+import type { MemberRecord } from '@common/records';
 import { useClassroom } from '../../page';
 
 /** Questions that another's class action answers. */
@@ -26,7 +27,11 @@ export function useColleagues(reactions: Reactions) {
 
   return {
     memberOf,
-    ownMember: () => memberOf(usePersonalInfoModule().getSelfUserId),
+    /** The list may not be there yet. */
+    ownMember(): Readonly<MemberRecord> {
+      const self = usePersonalInfoModule();
+      return memberOf(self.getSelfUserId) ?? (self.getUserInfo as MemberRecord);
+    },
     tellStaff: (data: ClassAction) => quorvoMsg.sentCustomMsg({ type: Kinds.NOTIFICATION_TEACHER_MSG, data }),
     isTeacherOnline: () => user.isTeacherRole() || Boolean(useClassGlobalModule().getNewTeacher?.is_online),
   };

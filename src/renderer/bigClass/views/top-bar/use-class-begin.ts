@@ -49,10 +49,9 @@ export function useClassBegin(request: TeacherRequest) {
     if (!mayBegin()) return;
     const isSure = await isConfirmed({ title: t('c_isStartClass'), width: 320, type: 'error' });
     if (!isSure || root.inClass || !mayBegin()) return;
-    const own = ownMember();
-    if (user.isAssistantRole() && isTeacherOnline() && own) {
+    if (user.isAssistantRole() && isTeacherOnline()) {
       request.wait();
-      tellStaff({ action: 'classBegin', operationObject: own });
+      tellStaff({ action: 'classBegin', operationObject: ownMember() });
     } else await courseManage.classBegin();
   }
 

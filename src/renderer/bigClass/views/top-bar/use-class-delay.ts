@@ -90,8 +90,7 @@ export function useClassDelay(isOverTime: Readonly<Ref<boolean>>) {
       return;
     }
     toast.success(t('c_delaySuccess'));
-    const own = ownMember();
-    if (own) tellStaff({ action: 'delayClass', operationObject: own });
+    tellStaff({ action: 'delayClass', operationObject: ownMember() });
   }
 
   async function cancleClassDelay(): Promise<void> {
@@ -107,8 +106,7 @@ export function useClassDelay(isOverTime: Readonly<Ref<boolean>>) {
     const { stopTime: end } = services.lesson.getLessonData('stopTime');
     const stopTime = formatDate('hh:mm', new Date(end));
     toast.success(t('c_AutoEnd').replace('{x}', stopTime));
-    const own = ownMember();
-    if (own) tellStaff({ action: 'notDelayClass', operationObject: own, stopTime });
+    tellStaff({ action: 'notDelayClass', operationObject: ownMember(), stopTime });
   }
 
   endWithScope(
