@@ -251,7 +251,7 @@ export class UserService {
     const { initUserList, initFinalUserList } = useOperateAuthModule();
     const isFinal = askedAt >= this.finalFrom;
     if (isFinal) this.finalFrom = Infinity;
-    const isCertain = isFinal ? initFinalUserList(list, askedAt) : initUserList(list);
+    const isCertain = isFinal ? initFinalUserList(list, askedAt) : initUserList(list, askedAt);
     if (!isCertain) this.askAgain(STORED_MS);
   }
 

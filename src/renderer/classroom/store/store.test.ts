@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { steadyNow } from '@common/steady-time';
 import type { MemberRecord } from '@common/records';
 import { LocalChatKinds } from '../constants';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
@@ -174,6 +175,18 @@ test('an order that comes with the member’s arrival counts more than a list fr
   operate.removeOnPlatformId('s1');
   operate.initUserList(list([before()]));
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+});
+
+test('a list that was asked for before an arrival does not undo what was said before it', () => {
+  const operate = useOperateAuthModule();
+  operate.addNewUser(member('s1', { reward: 0 }));
+  const askedAt = steadyNow();
+  vi.advanceTimersByTime(1000);
+  operate.addReward('s1');
+  vi.advanceTimersByTime(1000);
+  operate.addNewUser(member('s1', { reward: 1 }));
+  operate.initUserList(list([member('s1', { reward: 0 })]), askedAt);
+  expect(useUsersModule().users.s1!.reward).toBe(1);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { steadyNow } from '@common/steady-time';
 import { FIELDS_SET_BY_PODIUM } from '../../constants';
 import { findMember, isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
@@ -29,10 +30,13 @@ export function syncUser(userId: string, ...configList: MemberChange[]): void {
 /** People come, go and change. */
 export const memberActions = {
   /** False when the list contradicts what the room heard a moment ago: a later one is to decide. */
-  initUserList(told: UserListAnswer): boolean {
+  initUserList(told: UserListAnswer, askedAt = steadyNow()): boolean {
     const { commit } = useClassGlobalModule();
     const ownId = usePersonalInfoModule().getSelfUserId;
-    const answer = readUserList(told, useUsersModule().users, ownId, { wasChangedLately, hasMovedLately });
+    const answer = readUserList(told, useUsersModule().users, ownId, {
+      wasChangedLately: (member, field) => wasChangedLately(member, field, askedAt),
+      hasMovedLately,
+    });
     const places = answer.on_board_detail;
     useUsersModule().commit('initUsers', answer.user_data);
     usePersonalInfoModule().commit('setKeptOff', answer.keptOff);
@@ -79,7 +83,7 @@ export const memberActions = {
       const isMoved = Boolean(on_platform) !== Boolean(findMember(users, userId)?.on_platform);
       if (isMoved) forgetChangesBefore(askedAt, userId, PLACE_FIELDS);
     }
-    return memberActions.initUserList(answer);
+    return memberActions.initUserList(answer, askedAt);
   },
 
   addNewUser(record: MemberRecord): void {

@@ -35,12 +35,13 @@ export function noteChanges(userId: string | undefined, fields: readonly string[
 
 const isRecent = ({ at }: Change): boolean => steadyNow() - at < STORED_MS;
 
-export function wasChangedLately(member: Listed, field: string): boolean {
+/** `askedAt`: when the list was asked for that may not know of the change. */
+export function wasChangedLately(member: Listed, field: string, askedAt: number): boolean {
   const { user_id: userId } = member;
+  const forgotten = ownChanges().get(keyOf(userId, FORGOTTEN));
+  const from = forgotten && forgotten.at <= askedAt ? forgotten.number : 0;
   const isSince = (change: Change | undefined) =>
-    change !== undefined &&
-    isRecent(change) &&
-    change.number > (ownChanges().get(keyOf(userId, FORGOTTEN))?.number ?? 0);
+    change !== undefined && isRecent(change) && change.number > from;
   const forAll = isStudentMember(member) ? ownChanges().get(keyOf(EVERYBODY, field)) : undefined;
   return isSince(forAll) || isSince(ownChanges().get(keyOf(userId, field)));
 }
