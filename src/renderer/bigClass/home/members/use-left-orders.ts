@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue';
-import { findMember, isStudentMember, useUsersModule } from '@classroom/store';
+import { findMember, isStudentMember, usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 
 /** Random, so that not all members ask at the same moment. */
@@ -12,9 +12,13 @@ const ASK_SPREAD_MS = 5000;
 export function useLeftOrders(adopt: () => void): void {
   const timers = new Set<ReturnType<typeof setTimeout>>();
   const stop = useClassroom().services.quorvoTim.on('user-leave-room', ({ userId }) => {
-    const left = findMember(useUsersModule().users, userId);
-    // Who has just entered may not know yet whose orders he has missed.
-    if (!left || !isStudentMember(left)) timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
+    const { users } = useUsersModule();
+    const left = findMember(users, userId);
+    // Who has just entered may have no list yet that tells who has left.
+    const mayBeStaff = left
+      ? !isStudentMember(left)
+      : !findMember(users, usePersonalInfoModule().getSelfUserId);
+    if (mayBeStaff) timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
   });
   onScopeDispose(() => {
     stop();
