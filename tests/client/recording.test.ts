@@ -100,7 +100,8 @@ async function filmSoFar({ cloud }: TestPlatform): Promise<string> {
   const clips = names.filter((name) => /^clips-.+\d$/.test(name) && name.includes('/')).sort();
   const paths = clips.map((name) => join(folder, name));
   return (await joinClips(paths, join(folder, 'until-now.webm')))
-    ? `${cloud.origin}${RECORDING_PATH}until-now.webm`
+    ? // Under the same address the browser would play the film of the last look for half a minute.
+      `${cloud.origin}${RECORDING_PATH}until-now.webm?at=${Date.now()}`
     : '';
 }
 
