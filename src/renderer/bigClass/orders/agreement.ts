@@ -13,6 +13,7 @@ import {
 } from '@classroom/constants';
 import {
   findMember,
+  isStudentMember,
   STORED_MS,
   usePersonalInfoModule,
   useRootStore,
@@ -122,19 +123,31 @@ class Agreement {
     const askedAt = steadyNow();
     const list = await this.services.courseManage.getUserList();
     const isAboutAll = ids.includes(EVERYBODY);
-    if (isAboutAll) await this.compareSwitches();
+    if (isAboutAll) await this.compareSwitches(list, askedAt);
     for (const id of isAboutAll ? Object.keys(list.user_data) : ids) await this.compare(id, list, askedAt);
   }
 
   /** Rights of all students, also of those who enter later. */
-  private async compareSwitches(): Promise<void> {
+  private async compareSwitches(list: UserListAnswer, askedAt: number): Promise<void> {
     if (!usePersonalInfoModule().selfIsStaff) return;
-    const askedAt = steadyNow();
     const { self } = await this.services.user.getEntryInfo();
     for (const field of FIELDS_FOR_ALL) {
       const flag = self[MEMBER_ORDERS[field].forAll.field];
-      await this.settle(field, undefined, { flag, askedAt }, (said) => orderToAll(field, said));
+      const messageWith = (said: Flag) => orderToAll(field, said, this.others(field, said, list, askedAt));
+      await this.settle(field, undefined, { flag, askedAt }, messageWith);
     }
+  }
+
+  /** Who was given or denied it alone since, or has switched his device off: that outlives a correction to all. */
+  private others(field: OrderedField, flag: Flag, { user_data: members }: UserListAnswer, askedAt: number) {
+    return Object.values(members)
+      .filter((member) => member.on_platform && isStudentMember(member))
+      .filter((member) => {
+        const heard = this.log.latest(field, member);
+        const isNews = heard !== undefined && heard.at > askedAt;
+        return Boolean(isNews ? heard.flag : member[field]) !== Boolean(flag);
+      })
+      .map(({ user_id }) => user_id);
   }
 
   private async compare(userId: string, list: UserListAnswer, askedAt: number): Promise<void> {

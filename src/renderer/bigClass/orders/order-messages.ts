@@ -1,5 +1,6 @@
 import { madeAtOf } from '@common/message-id';
 import type { Flag, MemberRecord } from '@common/records';
+import { listOf } from '@common/wire-numbers';
 import { steadyNow } from '@common/steady-time';
 import {
   ImCustomMsgKinds as Kinds,
@@ -36,6 +37,9 @@ export type RightMessage = Extract<ClassMessage, { type: RightKind }>;
 /** To all students a message says who has the right, to one of them what is forbidden. */
 export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>
   (all === undefined ? flag : !all) ? 1 : 0;
+
+/** Students for whom an order to all does not count. */
+export const exceptedBy = (data: object): string[] => listOf((data as { except?: string[] }).except);
 
 /** Whether the user switches an own device off: that needs nobody's leave, and holds though nobody hears of it. */
 export function turnsOwnOff(data: object): boolean {
@@ -76,7 +80,9 @@ export function changesBy({ type, data }: OrderMessage): [userId: string, Ordere
     return [[data.userInfo.user_id, setByPodium(Boolean(data.flag), data.userInfo)]];
   }
   const field = ORDERED_FIELDS.find((one) => MEMBER_ORDERS[one].kind === type)!;
-  return [['all' in data ? EVERYBODY : data.userInfo.user_id, { [field]: flagOf(data) }]];
+  const flag = flagOf(data);
+  const others = exceptedBy(data).map((id): [string, OrderedFlags] => [id, { [field]: flag ? 0 : 1 }]);
+  return [['all' in data ? EVERYBODY : data.userInfo.user_id, { [field]: flag }], ...others];
 }
 
 /** `list` knows where his video stands. */
@@ -97,10 +103,10 @@ export function orderAbout(
   return { type, data: { userInfo, stateType: field, flag } } as ClassMessage;
 }
 
-export function orderToAll(field: FieldForAll, flag: Flag): ClassMessage {
+export function orderToAll(field: FieldForAll, flag: Flag, except: readonly string[]): ClassMessage {
   const { kind: type } = MEMBER_ORDERS[field].forAll;
   if (type !== Kinds.FORBIDDEN_WORD_ALL_MSG) {
-    return { type, data: { all: !flag, stateType: field, flag } } as ClassMessage;
+    return { type, data: { all: !flag, stateType: field, flag, except } } as ClassMessage;
   }
   const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().userInfo;
   return { type, data: { flag: Boolean(flag), userInfo: { userId, userName } } };

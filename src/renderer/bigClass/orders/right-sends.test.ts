@@ -103,6 +103,19 @@ test.each<[string, Step[], string[], object, string[]]>([
   expect(error.mock.calls.map(([text]) => text)).toEqual(told);
 });
 
+test('what is said again to all for a newcomer opens nobody’s microphone that was switched off since', async () => {
+  const { order, messages, stored, here } = enterClass();
+  order('mute all');
+  order('free all');
+  await vi.advanceTimersByTimeAsync(500);
+  stored.b = 1;
+  messages.receive(Kinds.AUTH_MIC_MSG, { userInfo: useUsersModule().users.b, flag: 1 }, 'b');
+  messages.receive(Kinds.STUDENT_INFO, { userInfo: member('c') }, 'c');
+  await vi.runAllTimersAsync();
+  expect(messages.sent.slice(2).map(({ data }) => data)).toMatchObject([{ all: true, except: ['b'] }]);
+  expect(here()).toEqual({ all: 0, a: 0, b: 1 });
+});
+
 test('whoever heard an order that did not get out for certain hears what holds', async () => {
   const { order, messages, stored } = enterClass();
   messages.outcome = 'Fail';

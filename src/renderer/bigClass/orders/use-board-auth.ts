@@ -9,7 +9,7 @@ import {
   useStatusBarModule,
 } from '@classroom/store';
 import { useClassroom } from '../page';
-import { isInPlace } from './order-messages';
+import { exceptedBy, isInPlace } from './order-messages';
 
 /** Whether this client may draw on the board. */
 export function useBoardAuth() {
@@ -72,7 +72,9 @@ export function useBoardAuth() {
     ...RIGHTS_FOR_ALL.map((right) => {
       const { kind } = MEMBER_ORDERS[right];
       return quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
-        if ('all' in data) setAuth(kind, data.all);
+        if ('all' in data) {
+          if (!exceptedBy(data).includes(self.getSelfUserId)) setAuth(kind, data.all);
+        }
         // On the teaching side these say what all students may do.
         else if (isOwn(data.userInfo) && !self.selfIsStaff) setAuth(kind, !data.flag);
       });

@@ -65,6 +65,7 @@ test('who is called onto the podium sends, and who leaves it is off the board, u
 
 test.each([
   ['all are muted', { flag: 1, all: false }, [1, 1], ['muteLocalAudio true'], ['你的麦克风已被关闭']],
+  ['all but me are muted', { flag: 1, all: false, except: ['me'] }, [0, 1], [], []],
   ['another one is muted', { flag: 1, userInfo: student('other') }, [0, 1], [], []],
   [
     'I am muted',

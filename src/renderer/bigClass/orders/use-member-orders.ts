@@ -12,7 +12,7 @@ import { t, type TextKey } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { announce } from '@foundation/utilities/announce';
 import { useClassroom } from '../page';
-import { flagOf, isInPlace, type RightMessage } from './order-messages';
+import { exceptedBy, flagOf, isInPlace, type RightMessage } from './order-messages';
 
 /** What a student on the podium is told; he sees his own camera. */
 const TEXTS: Partial<Record<RightField, readonly [taken: TextKey, given: TextKey]>> = {
@@ -66,8 +66,12 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     if (!data || !(data.userInfo || 'all' in data)) return;
     const { userInfo } = data;
     const flag = flagOf(data);
-    if (userInfo ? isOwn(userInfo.user_id) : !self.selfIsStaff) changeOwnRight(stateType, flag);
-    const target = userInfo ? { userId: userInfo.user_id } : { type: 'all' as const };
+    const except = exceptedBy(data);
+    const isForSelf = userInfo
+      ? isOwn(userInfo.user_id)
+      : !self.selfIsStaff && !except.includes(self.getSelfUserId);
+    if (isForSelf) changeOwnRight(stateType, flag);
+    const target = userInfo ? { userId: userInfo.user_id } : { type: 'all' as const, except };
     members.syncStateNewAction({ ...target, stateType, flag });
   }
 

@@ -19,6 +19,8 @@ interface RightOfAll<Field extends keyof MemberRecord> {
   all: boolean;
   stateType?: Field;
   flag: Flag;
+  /** Students for whom something else was ordered since: they keep what they have. */
+  except?: readonly string[];
 }
 /** A message for each right that can be given and taken away. */
 type RightMessages = {

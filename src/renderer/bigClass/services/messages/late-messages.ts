@@ -4,6 +4,7 @@ import { FIELDS_SET_BY_PODIUM, ImCustomMsgKinds as Kinds, MEMBER_ORDERS } from '
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';
+import { listOf } from '@common/wire-numbers';
 import type { ImMessage } from '@platform/im/contract';
 
 /** Receivers recognise a copy for longer than this, so it can safely be sent until then. */
@@ -57,6 +58,8 @@ export interface Said {
   type: number;
   /** Whom it is about; undefined: all students, or nobody. */
   member?: { userId: string; isStudent: boolean };
+  /** Of an order to all students: those who keep what they have. */
+  except: readonly string[];
   isTurn: boolean;
   /** Undefined for own messages. */
   sender?: string;
@@ -73,7 +76,8 @@ function replaces(newer: Said, older: Said): boolean {
   const isSetAnew = newer.type === Kinds.UPTO_PLATFORM_MSG && SET_BY_PODIUM.includes(older.type);
   if (!(newer.type === older.type || isSetAnew) || newer.number < older.number) return false;
   const [one, other] = [newer.member, older.member];
-  return one ? one.userId === other?.userId : (other?.isStudent ?? true);
+  if (one) return one.userId === other?.userId;
+  return !other || (other.isStudent && !newer.except.includes(other.userId));
 }
 
 const toSaid = (message: Content, number: number): Said => ({
@@ -82,6 +86,7 @@ const toSaid = (message: Content, number: number): Said => ({
   // The one right whose orders for everybody are messages of another kind.
   type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
   member: memberOf(message),
+  except: listOf((message.data as { except?: string[] } | undefined)?.except),
   isTurn: isTurn(message),
   sender: message.userId,
   madeAt: madeAtOf(String(message.id)),

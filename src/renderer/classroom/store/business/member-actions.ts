@@ -4,7 +4,7 @@ import { FIELDS_SET_BY_PODIUM } from '../../constants';
 import { findMember, isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
-import { useUsersModule } from '../shared/users';
+import { useUsersModule, type ChangeForAll } from '../shared/users';
 import {
   forgetChanges,
   forgetChangesBefore,
@@ -17,7 +17,7 @@ import { readUserList, type UserListAnswer } from './user-list';
 /** What changes with a place on the podium. */
 const PLACE_FIELDS = [...FIELDS_SET_BY_PODIUM, 'platform_order', 'on_board_mode'];
 
-type StateChange = { type?: 'all' | (string & {}); userId?: string } & MemberChange;
+type StateChange = { type?: 'all' | (string & {}); userId?: string } & ChangeForAll;
 
 export function syncUser(userId: string, ...configList: MemberChange[]): void {
   noteChanges(
@@ -116,7 +116,7 @@ export const memberActions = {
   syncStateNewAction({ type, userId, ...change }: StateChange): void {
     if (type === 'all') {
       noteChanges(undefined, [change.stateType]);
-      useUsersModule().SYNC_ALL_USERS_STATUS(change as MemberChange);
+      useUsersModule().SYNC_ALL_USERS_STATUS(change as ChangeForAll);
     } else if (userId) syncUser(userId, change as MemberChange);
   },
 

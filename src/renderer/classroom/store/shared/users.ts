@@ -5,6 +5,9 @@ import { applyChanges, findMember, isStudentMember, type MemberChange, type Memb
 import { StoreModulePaths } from '../paths';
 import { usePersonalInfoModule } from './personal-info';
 
+/** `except`: ids of students who keep what they have. */
+export type ChangeForAll = MemberChange & { except?: readonly string[] };
+
 interface UserStatus {
   userId: string;
   configList?: MemberChange[];
@@ -30,9 +33,9 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
       const member = findMember(state.users, userId);
       if (member) applyChanges(member, configList);
     },
-    syncAllUsersStatus(state, change: MemberChange) {
+    syncAllUsersStatus(state, { except = [], ...change }: ChangeForAll) {
       for (const member of Object.values(state.users)) {
-        if (isStudentMember(member)) applyChanges(member, [change]);
+        if (isStudentMember(member) && !except.includes(member.user_id)) applyChanges(member, [change]);
       }
     },
     setNickname(state, { userId, newNickname }: { userId: string; newNickname: string }) {
@@ -48,11 +51,12 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
       if (status.userId === self.getSelfUserId) self.commit('syncPersonalInfoStatus', status);
     },
     /** All students, the own record too when it is one. */
-    SYNC_ALL_USERS_STATUS(change: MemberChange): void {
+    SYNC_ALL_USERS_STATUS(change: ChangeForAll): void {
       useUsersModule().commit('syncAllUsersStatus', change);
       const self = usePersonalInfoModule();
       const isStudent = self.role === 1 && !self.userInfo.is_assistant;
-      if (isStudent) self.commit('syncPersonalInfoStatus', { configList: [change] });
+      if (isStudent && !change.except?.includes(self.getSelfUserId))
+        self.commit('syncPersonalInfoStatus', { configList: [change] });
     },
   },
 });
