@@ -56,6 +56,10 @@ class Agreement {
   constructor(private readonly services: Services) {
     this.log = new OrderLog(services);
     services.quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, () => this.doubtForNewcomer());
+    services.quorvoMsg.on('half-heard', (kind) => {
+      const field = FIELDS_FOR_ALL.find((one) => MEMBER_ORDERS[one].kind === kind);
+      if (field) this.doubt(field, EVERYBODY);
+    });
   }
 
   /** An own message that only says what the server holds: it needn't be stored. */

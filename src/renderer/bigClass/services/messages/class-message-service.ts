@@ -61,6 +61,8 @@ type MessageEvents = {
   dropped: [message: TextMessage | CustomMessage];
   /** Of two orders about this user the older one came last, as after a break: the members' list tells what holds. */
   contested: [];
+  /** Some members have missed an own order of this kind to all students, which counts no longer for each of them. */
+  'half-heard': [kind: number];
   sendTextSuccess: [message: TextMessage];
   sendTextFail: [message: TextMessage | string];
   sendCustomSuccess: [message: CustomMessage];
@@ -86,9 +88,10 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private readonly received = new ReceivedIds();
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
-  private readonly late = new LateMessages(async (message) => {
-    return this.txImCanUse && this.txIm.resendMsg(message).then(isTaken, () => false);
-  });
+  private readonly late = new LateMessages(
+    async (message) => this.txImCanUse && this.txIm.resendMsg(message).then(isTaken, () => false),
+    (kind) => this.emit('half-heard', kind),
+  );
 
   constructor(
     private readonly txIm: GroupChannel,

@@ -104,8 +104,14 @@ export class LateMessages {
   private sending: Promise<void> | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** `send` gives false when the group did not take it. */
-  constructor(private readonly send: (message: ImMessage) => Promise<boolean>) {}
+  /**
+   * `send` gives false when the group did not take it. `onHalfHeard` learns of an order to all students that doesn't
+   * count for one of them any more: those who have missed it need another.
+   */
+  constructor(
+    private readonly send: (message: ImMessage) => Promise<boolean>,
+    private readonly onHalfHeard: (type: number) => void,
+  ) {}
 
   note(message: Content): Said {
     const said = toSaid(message, ++this.count);
@@ -127,6 +133,13 @@ export class LateMessages {
   }
 
   isReplaced = (said: Said): boolean => this.orders.some((newer) => newer !== said && replaces(newer, said));
+
+  /** It was to all students, and one of them has heard otherwise since. */
+  private hasExceptions(said: Said): boolean {
+    const isException = (newer: Said) =>
+      newer.member?.isStudent && replaces(newer, { ...said, member: newer.member });
+    return !said.member && this.orders.some(isException);
+  }
 
   /** One channel was slow: on the other a newer order of the same sender has come already. */
   isOvertaken(message: Content): boolean {
@@ -169,7 +182,8 @@ export class LateMessages {
         const oldest = this.waiting[0]!;
         const { said, message } = oldest;
         const isDue = isRecent(said) && !this.isReplaced(said);
-        if (isDue && !(await this.send(message))) {
+        if (isDue && this.hasExceptions(said)) this.onHalfHeard(said.type);
+        else if (isDue && !(await this.send(message))) {
           this.timer = setTimeout(() => void this.flush(), TRY_AGAIN_MS);
           return;
         }

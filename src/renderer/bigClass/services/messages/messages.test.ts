@@ -100,6 +100,11 @@ test.each([
     heard: [toOne('lu_2', 0)],
   },
   {
+    what: 'no order to all that one of them has changed',
+    said: [toAll(true), { from: 'lu_1', ...toOne('lu_1', 1) }],
+    heard: ['half-heard'],
+  },
+  {
     what: 'no right that came anew with the podium',
     said: [toOne('lu_1', 1), { from: 'la_1', kind: Kinds.UPTO_PLATFORM_MSG, ...toOne('lu_1', 1) }],
     heard: [],
@@ -141,6 +146,7 @@ test.each([
   };
   group.resendMsg.mockResolvedValueOnce(undefined).mockImplementation(take);
   group.sendGroupMsg.mockImplementation(take);
+  messages.on('half-heard', () => reached.push('half-heard'));
   gateway.emit('quorvoIm-enter-room', true);
   gateway.sendMsg.mockResolvedValue(true);
   for (const content of row.said) {
