@@ -138,7 +138,7 @@ test('a student who missed an end has the whole time of the next sign-in, then t
 
 test('a student whose answer is lost has signed in all the same', async () => {
   const student = room.enter(useStudentSignIn);
-  signAttendance.mockRejectedValueOnce(silence);
+  signAttendance.mockRejectedValueOnce(silence).mockRejectedValueOnce({ msg: 'Not now' });
   void student.handleSignIn();
   await vi.advanceTimersByTimeAsync(5000);
   expect([toast.success.mock.calls.length, student.state.value.isOpen]).toEqual([1, false]);

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
-import { carryOut, failureText } from '@foundation/http';
+import { again, carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { tellSilence } from '../../tell-silence';
@@ -9,6 +9,7 @@ import { interactionText } from '../texts';
 import { useTimeLeft } from './use-time-left';
 
 const SECONDS_TO_CLOSE = 3;
+const SIGN_AGAIN_MS = 3000;
 
 export function useStudentSignIn() {
   const { services } = useClassroom();
@@ -52,8 +53,8 @@ export function useStudentSignIn() {
     const { createUserId } = state.value;
     const sign = () => ToolService.signAttendance(key, userId, createUserId);
     try {
-      // The server counts a sign-in once, however often it is sent.
-      await carryOut(sign, sign, tellSilence);
+      // The server counts a sign-in once, however often it is sent. After a break it may refuse at first.
+      await carryOut(sign, () => again(sign, { pauses: [SIGN_AGAIN_MS] }), tellSilence);
       toast.success(interactionText('signedIn'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
       // The next sign-in may have begun meanwhile.
