@@ -164,6 +164,10 @@ test('a message whose answer was lost bears no mark once the server shows that i
     ['arrived', undefined],
     ['lost', 'sending'],
   ]);
+  // It has been sent again, and the next history is older.
+  useChatStore().find('lost')!.state = undefined;
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(ids()).toEqual(['a', 'arrived', 'lost']);
 });
 
 test('after a break too long to go through, the chat begins anew at its end', async () => {

@@ -22,7 +22,8 @@ export function useMissedRows(): void {
   /** Rows shown at the latest break: only these can have been taken back unheard. */
   let shown: ReadonlySet<string> = new Set();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const rowIds = () => new Set(chat.rows.map(({ id }) => id));
+  /** Without unsent ones: the history that is asked for may be older than their next try. */
+  const rowIds = () => new Set(chat.rows.filter(({ state }) => !state).map(({ id }) => id));
 
   /** The newest part of the history, back to something that was heard before. */
   async function load(before: ReadonlySet<string>, mayBeGone: ReadonlySet<string>): Promise<void> {
