@@ -72,9 +72,7 @@ export function useBoardAuth() {
     ...RIGHTS_FOR_ALL.map((right) => {
       const { kind } = MEMBER_ORDERS[right];
       return quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
-        if ('all' in data) {
-          if (!exceptedBy(data).includes(self.getSelfUserId)) setAuth(kind, data.all);
-        }
+        if ('all' in data && !exceptedBy(data).includes(self.getSelfUserId)) setAuth(kind, data.all);
         // On the teaching side these say what all students may do.
         else if (isOwn(data.userInfo) && !self.selfIsStaff) setAuth(kind, !data.flag);
       });

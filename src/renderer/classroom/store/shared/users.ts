@@ -55,8 +55,8 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
       useUsersModule().commit('syncAllUsersStatus', change);
       const self = usePersonalInfoModule();
       const isStudent = self.role === 1 && !self.userInfo.is_assistant;
-      if (isStudent && !change.except?.includes(self.getSelfUserId))
-        self.commit('syncPersonalInfoStatus', { configList: [change] });
+      const isExcepted = change.except?.includes(self.getSelfUserId);
+      if (isStudent && !isExcepted) self.commit('syncPersonalInfoStatus', { configList: [change] });
     },
   },
 });
