@@ -59,6 +59,7 @@ export class FakeMessages extends TinyEventEmitter<AnyEvents> {
   /** The outcome of the next messages. */
   outcome: 'Success' | 'Fail' = 'Success';
   readonly isConnected = true;
+  isSending = () => false;
 
   sentCustomMsg(message: Sent) {
     const { outcome } = this;

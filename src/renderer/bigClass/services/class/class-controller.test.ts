@@ -50,6 +50,7 @@ let entry: { lesson_state: number; stop_time?: string; is_hidden_video?: 1 };
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
   readonly isConnected = true;
+  isSending = () => false;
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
     const message = { id: `m${sent.push([type, data.lessonState])}` };
     const outcome = isConnected ? 'sendCustomSuccess' : 'sendCustomFail';

@@ -85,6 +85,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private quorvoImCanUse = false;
   private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
+  private readonly sending = new Set<OutgoingMessage>();
   private readonly received = new ReceivedIds();
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
@@ -111,6 +112,9 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   get isConnected(): boolean {
     return this.quorvoIm.isConnected || (this.txImCanUse && this.isGroupConnected);
   }
+
+  /** An own message of this kind has not gone out yet. */
+  isSending = (kind: number): boolean => [...this.sending].some(({ qvMsg }) => qvMsg.type === kind);
 
   enterRoom(options: RoomOptions): void {
     bigClassKpiReport({ api_msg: 'txim和quorvoim进房' }, { kpi_key: 'imInit' });
@@ -197,6 +201,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private async send(message: OutgoingMessage): Promise<void> {
     if (message.state === ChatMessageStates.SENDING) return;
     message.state = ChatMessageStates.SENDING;
+    this.sending.add(message);
     const { qvMsg } = message;
     const said = this.late.note({ type: qvMsg.type, data: parseData(qvMsg) });
     let hasGone = await this.sendOnce(message, said, 'sendGroupMsg');
@@ -206,6 +211,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       hasGone = await this.sendOnce(message, said, 'resendMsg');
       if (!hasGone) message.sendConut += 1;
     }
+    this.sending.delete(message);
     if (!hasGone) this.late.takeBack(said);
     const state = hasGone ? ChatMessageStates.SENT : ChatMessageStates.FAILED;
     message.state = state;

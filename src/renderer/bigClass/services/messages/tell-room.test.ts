@@ -28,8 +28,21 @@ test.each<[what: string, answers: (boolean | Error | typeof ORDERED)[], said: nu
     if (answer === ORDERED) hear({ userId: 'assistant' });
     return Boolean(answer);
   };
-  const services = { quorvoMsg: { isConnected: true, on } } as never;
+  const services = { quorvoMsg: { isConnected: true, isSending: () => false, on } } as never;
   const heard = sayUntilHeard(services, Kinds.RANK_LIST_MSG, say, { isHeld });
   await vi.runAllTimersAsync();
   expect([await heard, say.mock.calls.length, answers]).toEqual([isHeard, said, []]);
+});
+
+test('nothing is said again while a newer order of the same client is on its way', async () => {
+  const [say, isSending] = [vi.fn(async () => true), vi.fn(() => true)];
+  let isWanted = true;
+  const services = { quorvoMsg: { isConnected: true, isSending, on: () => () => {} } } as never;
+  const heard = sayUntilHeard(services, Kinds.RANK_LIST_MSG, say, { isWanted: () => isWanted });
+  await vi.advanceTimersByTimeAsync(7000);
+  // It has gone out, and is carried out here.
+  isSending.mockReturnValue(false);
+  isWanted = false;
+  await vi.runAllTimersAsync();
+  expect([await heard, say.mock.calls.length]).toEqual([false, 0]);
 });

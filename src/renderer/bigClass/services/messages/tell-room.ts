@@ -10,6 +10,7 @@ interface Services {
   };
   quorvoMsg: {
     readonly isConnected: boolean;
+    isSending(kind: ClassMessageKind): boolean;
     hear(message: ClassMessage): void;
     on(name: `getCustomMsg-${ClassMessageKind}`, listener: (message: CustomMessage) => void): () => void;
   };
@@ -44,8 +45,9 @@ export async function sayUntilHeard(
   const tell = async () => {
     if (!isWanted() || (hasFailed && !(await ask())) || !isWanted()) return false;
     hasFailed = true;
-    // What waits for a connection goes out unasked.
-    if (!quorvoMsg.isConnected || !(await say())) throw new Error(`The room has not heard message ${kind}`);
+    // What waits for a connection goes out unasked, and members would drop a newer order that goes out after this.
+    const isFree = quorvoMsg.isConnected && !quorvoMsg.isSending(kind);
+    if (!isFree || !(await say())) throw new Error(`The room has not heard message ${kind}`);
     return true;
   };
   return again(tell, { pauses: every(TELL_AGAIN_MS) });
