@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { steadyNow } from '@common/steady-time';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
@@ -37,9 +38,14 @@ export function useAnswerRestore() {
   // Registered here, not in the tool's own window: answers arrive while that is still loading.
   useReceivedAnswers();
 
+  const unstored = unstoredQuestions(services);
+  const isUnstored = () => unstored.has(machine.getCurrentAnswerMachine?.id ?? '');
+  let isPassedOver = false;
+
   /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */
   function show(stored: Partial<StoredQuestion>, isReturn: boolean): void {
-    if (unstoredQuestions(services).has(machine.getCurrentAnswerMachine?.id ?? '')) return;
+    isPassedOver = isUnstored();
+    if (isPassedOver) return;
     if (!stored.question_id) {
       // A teacher may be writing the next question.
       if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
@@ -86,6 +92,8 @@ export function useAnswerRestore() {
     show,
     changedBy: [Kinds.SET_ANSWER_MSG, Kinds.SET_ANSWER_BEFORE_CLASS_MSG],
   });
+  // A colleague may have ended it in the break that has kept it from the server.
+  watch(isUnstored, (isStill) => !isStill && isPassedOver && void _getAnswer(true));
 
   const stateOfMachine = () => ({
     getSelfAnswerList: machine.getSelfAnswerList,

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
@@ -44,6 +45,7 @@ let isTeacherRole: boolean;
 let stopTime: string;
 /** The next question about the class is refused. */
 let isBusy = false;
+let answerAfterMs = 0;
 const refusal = new Error('refused');
 /** The server's answer at the entry. */
 let entry: { lesson_state: number; stop_time?: string; is_hidden_video?: 1 };
@@ -72,6 +74,7 @@ function createController(quorvoMsg = new Messages()) {
           isBusy = false;
           throw refusal;
         }
+        if (answerAfterMs) await wait(answerAfterMs);
         stopTime = entry.stop_time ?? stopTime;
         return { self: entry };
       },
@@ -98,6 +101,7 @@ beforeEach(() => {
   installFakeShell();
   setActivePinia(createPinia());
   vi.clearAllMocks();
+  answerAfterMs = 0;
   [sent, steps, isConnected, isTeacherRole, entry] = [[], [], true, true, { lesson_state: 0 }];
 });
 
@@ -202,6 +206,19 @@ test('a begin that nobody confirms is looked up, and taken back', async () => {
   await vi.advanceTimersByTimeAsync(20_000);
   vi.useRealTimers();
   expect(useRootStore().interactiveStage).toBe(true);
+});
+
+test('a class whose begin is confirmed while it is looked up goes on', async () => {
+  vi.useFakeTimers();
+  const messages = new Messages();
+  createController(messages);
+  messages.hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: 1 } });
+  answerAfterMs = 7000;
+  await vi.advanceTimersByTimeAsync(20_000);
+  messages.hear({ type: Kinds.BEGIN_CLASS_MSG, data: { actualStartTime: 'now', stopTime: 'later' } });
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(useRootStore().inClass).toBe(true);
 });
 
 test('a class ends once, though teacher and assistant press at the same time', async () => {

@@ -84,7 +84,7 @@ export class ClassController extends ClassData<ClassEvents> {
     const { quorvoMsg, quorvoTim } = this.services;
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => this.followState(data));
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
-      clearTimeout(this.confirming);
+      this.endConfirming();
       // A member who entered between the two messages has missed the first.
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
       if (!useRootStore().inClass) {
@@ -111,7 +111,7 @@ export class ClassController extends ClassData<ClassEvents> {
   }
 
   private followState({ lessonState, userName }: StateMessage): void {
-    clearTimeout(this.confirming);
+    this.endConfirming();
     // Nothing follows the end, though an older message may arrive after it.
     if (useRootStore().afterClass) return;
     if (lessonState === LessonStates.AFTER_CLASS) {
@@ -135,10 +135,17 @@ export class ClassController extends ClassData<ClassEvents> {
   private confirmBegin(): void {
     const ask = async () => {
       const { self } = await untilAnswered(() => this.services.user.reloadEntryInfo());
-      followLesson(this.services, self);
+      // Told meanwhile, it is newer than the answer.
+      if (this.confirming === timer) followLesson(this.services, self);
     };
     const patience = LONGEST_BEGIN_MS + Math.random() * ASK_SPREAD_MS;
-    this.confirming = setTimeout(() => void ask().catch(logFailure), patience);
+    const timer = setTimeout(() => void ask().catch(logFailure), patience);
+    this.confirming = timer;
+  }
+
+  private endConfirming(): void {
+    clearTimeout(this.confirming);
+    this.confirming = undefined;
   }
 
   /** The class is over, whoever ended it. */

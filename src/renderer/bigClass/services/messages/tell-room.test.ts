@@ -29,7 +29,7 @@ test.each<[what: string, answers: (boolean | Error | typeof ORDERED)[], said: nu
     return Boolean(answer);
   };
   const services = { quorvoMsg: { isConnected: true, isSending: () => false, on } } as never;
-  const heard = sayUntilHeard(services, Kinds.RANK_LIST_MSG, say, { isHeld });
+  const heard = sayUntilHeard(services, Kinds.RANK_LIST_MSG, say, { isHeld, isNews: true });
   await vi.runAllTimersAsync();
   expect([await heard, say.mock.calls.length, answers]).toEqual([isHeard, said, []]);
 });

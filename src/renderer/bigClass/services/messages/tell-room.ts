@@ -21,17 +21,19 @@ interface Rules {
   isWanted?(): boolean;
   /** Asks the server whether it still holds what is said. */
   isHeld?(): Promise<boolean>;
+  /** It has held it for a moment only: the first try goes out unasked. */
+  isNews?: boolean;
 }
 
 /**
- * Says something until the room has heard it. Whoever reaches nobody hears nobody: before each further try the server
- * is asked, and what a colleague has changed meanwhile is not said again. True once it is heard.
+ * Says something until the room has heard it. Whoever reaches nobody hears nobody: before each try the server is
+ * asked, and what a colleague has changed meanwhile is not said any more. True once it is heard.
  */
 export async function sayUntilHeard(
   { quorvoMsg }: Pick<Services, 'quorvoMsg'>,
   kind: ClassMessageKind,
   say: () => Promise<boolean>,
-  { isWanted = () => true, isHeld = async () => true }: Rules,
+  { isWanted = () => true, isHeld = async () => true, isNews = false }: Rules,
 ): Promise<boolean> {
   /** Rejects without an answer, and when the answer is older than a colleague's order. */
   async function ask(): Promise<boolean> {
@@ -41,10 +43,10 @@ export async function sayUntilHeard(
     if (isOld) throw new Error(`A colleague's message ${kind} came before the answer`);
     return answer;
   }
-  let hasFailed = false;
+  let isKnown = isNews;
   const tell = async () => {
-    if (!isWanted() || (hasFailed && !(await ask())) || !isWanted()) return false;
-    hasFailed = true;
+    if (!isWanted() || !(isKnown || (await ask())) || !isWanted()) return false;
+    isKnown = false;
     // What waits for a connection goes out unasked, and members would drop a newer order that goes out after this.
     const isFree = quorvoMsg.isConnected && !quorvoMsg.isSending(kind);
     if (!isFree || !(await say())) throw new Error(`The room has not heard message ${kind}`);
@@ -54,8 +56,10 @@ export async function sayUntilHeard(
 }
 
 /** The server has done it, so the room must hear of it, be it late, unless something newer counts. */
-export const tellRoom = (services: Services, message: ClassMessage, rules: Rules = {}): Promise<boolean> =>
-  sayUntilHeard(services, message.type, () => services.courseManage.sendLessonParamsByIm(message), rules);
+export function tellRoom(services: Services, message: ClassMessage, rules: Rules = {}): Promise<boolean> {
+  const say = () => services.courseManage.sendLessonParamsByIm(message);
+  return sayUntilHeard(services, message.type, say, { ...rules, isNews: true });
+}
 
 /** The own client obeys the message as well, like everybody else. True once it is out. */
 export async function repeatToRoom(

@@ -127,9 +127,13 @@ function currentOf<Entry>(machine: { hasShowAnswerMachineUsing: boolean }, list:
   return (machine.hasShowAnswerMachineUsing && list.at(-1)) || null;
 }
 
-/** The server may know of an earlier start: a short break has held the question back. */
+/**
+ * At the end, where the current one stands. The server may know of an earlier start: a short break has held the
+ * question back.
+ */
 function addOnce<Entry extends Choice>(list: Entry[], entry: Entry): void {
-  const known = list.find(({ id }) => id === entry.id);
-  if (known) known.startTime = Math.min(known.startTime, entry.startTime);
-  else list.push(entry);
+  const place = list.findIndex(({ id }) => id === entry.id);
+  const [known = entry] = place < 0 ? [] : list.splice(place, 1);
+  known.startTime = Math.min(known.startTime, entry.startTime);
+  list.push(known);
 }
