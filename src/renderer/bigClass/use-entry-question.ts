@@ -3,6 +3,7 @@ import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { ClassMessageKind } from '@classroom/constants';
 import { useLoad } from '@foundation/ui';
+import { askSpread } from './ask-spread';
 import { useClassroom } from './page';
 
 /** After a message the server's answer is up to date again within this time. */
@@ -14,13 +15,15 @@ interface EntryQuestion<Answer> {
   show(answer: Answer, isReturn: boolean): void;
   /** Messages that make an earlier answer wrong. */
   changedBy: readonly ClassMessageKind[];
+  /** Asks again when the older one of two such messages came last. */
+  isContestable?: boolean;
 }
 
 /**
  * Something that this client asks the server whenever it enters, again until it is answered. `load(true)`:
  * after a break; what ended meanwhile is to end here, too.
  */
-export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion<Answer>) {
+export function useEntryQuestion<Answer>({ ask, show, changedBy, isContestable }: EntryQuestion<Answer>) {
   const { quorvoMsg } = useClassroom().services;
   let changedAt = 0;
   const follow = () => void (changedAt = steadyNow());
@@ -48,8 +51,18 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion
     hasReturned = false;
     show(answer, isReturn);
   });
-  return (isReturn = false): Promise<boolean> => {
+  function askAgain(isReturn = false): Promise<boolean> {
     hasReturned ||= isReturn;
     return load();
+  }
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const settle = (type: number) => {
+    if (!isContestable || !isChange(type)) return;
+    clearTimeout(timer);
+    timer = setTimeout(() => void askAgain(true), askSpread());
   };
+  onScopeDispose(quorvoMsg.on('contested', settle));
+  onScopeDispose(() => clearTimeout(timer));
+  return askAgain;
 }

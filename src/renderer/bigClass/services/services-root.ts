@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue';
 import type { MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
+import { isAboutMember } from '@classroom/constants';
 import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classroom/lesson';
 import { usePersonalInfoModule } from '@classroom/store';
 import { openCloud } from '@foundation/cloud';
@@ -114,7 +115,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.quorvoBoard?.update();
     });
     quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
-    quorvoMsg.on('contested', () => void this.lookUps.soon());
+    quorvoMsg.on('contested', (kind) => isAboutMember(kind) && void this.lookUps.soon());
     receiveBoardRecords(this, this.lookUps);
   }
 

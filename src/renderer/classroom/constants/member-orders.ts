@@ -76,6 +76,9 @@ export function isToldFirst(field: OrderedField, isToAll: boolean): boolean {
   return Boolean((isToAll ? order.forAll : order)?.isToldFirst);
 }
 
+export const isAboutMember = (kind: number): boolean =>
+  Object.values(MEMBER_ORDERS).some((order) => order.kind === kind);
+
 /** Whoever is silenced in the discussion hears of it by messages of their own form. */
 export type RightField = Exclude<FieldsWith<'isToldFirst'>, 'is_forbid_words'>;
 export type RightForAll = Extract<RightField, FieldsWith<'forAll'>>;

@@ -1,9 +1,7 @@
 import { onScopeDispose } from 'vue';
 import { findMember, isStudentMember, usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
-
-/** Random, so that not all members ask at the same moment. */
-const ASK_SPREAD_MS = 5000;
 
 /**
  * A teacher or assistant who leaves, perhaps by a crash, brings his last orders to the server no more, nor tells the
@@ -18,7 +16,7 @@ export function useLeftOrders(adopt: () => void): void {
     const mayBeStaff = left
       ? !isStudentMember(left)
       : !findMember(users, usePersonalInfoModule().getSelfUserId);
-    if (mayBeStaff) timers.add(setTimeout(adopt, Math.random() * ASK_SPREAD_MS));
+    if (mayBeStaff) timers.add(setTimeout(adopt, askSpread()));
   });
   onScopeDispose(() => {
     stop();

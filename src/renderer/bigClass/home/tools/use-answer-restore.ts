@@ -91,6 +91,7 @@ export function useAnswerRestore() {
     ask: () => ToolService.getAnswer(),
     show,
     changedBy: [Kinds.SET_ANSWER_MSG, Kinds.SET_ANSWER_BEFORE_CLASS_MSG],
+    isContestable: true,
   });
   // A colleague may have ended it in the break that has kept it from the server.
   watch(isUnstored, (isStill) => !isStill && isPassedOver && void _getAnswer(true));

@@ -5,6 +5,7 @@ import {
   ToolKindConstants as Tools,
 } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
+import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
 import type { StoredTool } from '../../services/tool-service';
 import { useEntryQuestion } from '../../use-entry-question';
@@ -12,8 +13,6 @@ import { useEntryQuestion } from '../../use-entry-question';
 const IN_USE = 2;
 /** By then everybody has heard the result. */
 const RESULT_MS = (RESPONDER_SECONDS + 10) * 1000;
-/** Random, so that not all students ask at the same moment. */
-const ASK_SPREAD_MS = 5000;
 
 /** A student can't close the window of a race himself: when no result comes, the server tells whether it is over. */
 export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void {
@@ -36,7 +35,7 @@ export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void 
     () => !self.selfIsStaff && tools.responder.isStart && !tools.responder.isEnd,
     (isWaiting, _before, onCleanup) => {
       if (!isWaiting) return;
-      const timer = setInterval(() => void askForRace(), RESULT_MS + Math.random() * ASK_SPREAD_MS);
+      const timer = setInterval(() => void askForRace(), RESULT_MS + askSpread());
       onCleanup(() => clearInterval(timer));
     },
   );

@@ -67,6 +67,7 @@ export function useStoredRankList() {
   const correct = useEntryQuestion({
     ask: isOpen,
     changedBy: [Kinds.RANK_LIST_MSG],
+    isContestable: true,
     show: (isShown) => orders.isUnderWay || tools.commit('setRankListShow', isShown),
   });
   onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));

@@ -3,6 +3,7 @@ import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
+import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
 import { ownPartOf } from '../../sharing/own-part';
 import { hearOfColleague, hearOfSharing, toMultiShare } from '../../sharing/stored-share';
@@ -14,8 +15,6 @@ import { useToolMessages } from './use-tool-messages';
 
 /** A share that began just before this client came has reached the server by then, also when a request was lost. */
 const LATE_SHARE_MS = 15_000;
-/** Random, so that not all members ask at the same moment. */
-const ASK_SPREAD_MS = 5000;
 
 /**
  * Restores the interaction tools after an entry or a break, as the others see them. `onSharing`: it is known
@@ -105,7 +104,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       const { getIsMultiShare: isRunning, getControllerId: leaderId } = useScreenShareModule();
       if (root.inClass && (!isRunning || leaderId === self.getSelfUserId)) void restoreSharing();
     };
-    lateShare = setTimeout(look, LATE_SHARE_MS + Math.random() * ASK_SPREAD_MS);
+    lateShare = setTimeout(look, LATE_SHARE_MS + askSpread());
   }
   watch(
     () => root.lessonState,

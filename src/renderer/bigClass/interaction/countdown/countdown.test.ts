@@ -32,7 +32,7 @@ function open(...options: Parameters<typeof enterClass>) {
   const { enter, messages, services } = enterClass(...options);
   const hear = (actionType: string, second: number) =>
     messages.receive(Kinds.COUNTDOWN_MSG, { actionType, second });
-  return { ...enter(useCountdown), hear, services };
+  return { ...enter(useCountdown), hear, messages, services };
 }
 
 beforeEach(() => {
@@ -171,9 +171,10 @@ test('an older stop that was missed in a break does not hide the timer that the 
   await timer.handleTimerAction('start');
   getTimer.mockResolvedValue({ timer_id: 7, state: 1, remainder: 200, init_time: 300 });
   await vi.advanceTimersByTimeAsync(4000);
+  timer.messages.emit('contested', Kinds.COUNTDOWN_MSG);
   timer.hear('stop', 0);
   expect(timer.state.value).toBe('INIT');
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(6000);
   expect(timer.state.value).toBe('PLAYING');
   getTimer.mockResolvedValue([]);
 });

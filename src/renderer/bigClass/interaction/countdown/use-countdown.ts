@@ -12,8 +12,6 @@ import { useStoredTimer } from './use-stored-timer';
 
 /** When two timers began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
-/** After a break, what was missed comes within this time, and may be older than an order that was said again. */
-const MISSED_MS = 5000;
 const MEANT_FOR: Partial<Record<CountdownAction, CountdownState>> = {
   start: 'INIT',
   pause: 'PLAYING',
@@ -32,7 +30,7 @@ export function useCountdown(entries = () => 1) {
   const isStaff = user.isStaff();
 
   const shown = useShownTimer(isStaff);
-  const stored = useStoredTimer(() => setTimeout(() => void askForTimer(true), MISSED_MS));
+  const stored = useStoredTimer();
   const { state, countdown, initCount, isRunning } = shown;
   const isBusy = ref(false);
 
@@ -103,6 +101,7 @@ export function useCountdown(entries = () => 1) {
       shown.restore(timer, isReturn);
     },
     changedBy: [Kinds.COUNTDOWN_MSG],
+    isContestable: true,
   });
   void askForTimer();
   watch(entries, () => void askForTimer(true));

@@ -24,7 +24,7 @@ function isLeftBy(actionType: CountdownAction, timer: LessonTimer | []): boolean
 }
 
 /** The class counts on without the server; this brings the timer there, so that whoever enters later sees its time. */
-export function useStoredTimer(onRepeated: () => void) {
+export function useStoredTimer() {
   const { services } = useClassroom();
   const { courseManage, user } = services;
   const orders = new StoredInTurn();
@@ -62,10 +62,7 @@ export function useStoredTimer(onRepeated: () => void) {
     };
     orders.keep(
       () => report(actionType, left(), token),
-      async (isWanted) => {
-        const isTold = await sayUntilHeard(services, Kinds.COUNTDOWN_MSG, say, { isWanted, isHeld });
-        if (isTold) onRepeated();
-      },
+      (isWanted) => sayUntilHeard(services, Kinds.COUNTDOWN_MSG, say, { isWanted, isHeld }),
     );
   }
 

@@ -21,6 +21,7 @@ import {
 } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
+import { askSpread } from '../../ask-spread';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
 import type { CustomMessage } from '../messages/records';
@@ -34,8 +35,6 @@ const LONGEST_REPORT_DELAY_MS = 5000;
 const LONGEST_FAREWELL_MS = 5000;
 /** The server begins a class within this time, or somebody takes the begin back. */
 const LONGEST_BEGIN_MS = 15_000;
-/** Random delay, so that not all members ask at the same moment. */
-const ASK_SPREAD_MS = 5000;
 /** A begin or an end without an answer is repeated for so long; then the user decides again. */
 const LONGEST_REPEAT_MS = 60_000;
 /** How often and how long apart the server is asked whether a slow extension was carried out. */
@@ -138,7 +137,7 @@ export class ClassController extends ClassData<ClassEvents> {
       // Told meanwhile, it is newer than the answer.
       if (this.confirming === timer) followLesson(this.services, self);
     };
-    const patience = LONGEST_BEGIN_MS + Math.random() * ASK_SPREAD_MS;
+    const patience = LONGEST_BEGIN_MS + askSpread();
     const timer = setTimeout(() => void ask().catch(logFailure), patience);
     this.confirming = timer;
   }

@@ -59,8 +59,8 @@ type MessageEvents = {
   getCustomMsg: [message: CustomMessage];
   /** Its sender may not send it, or is not known yet. */
   dropped: [message: TextMessage | CustomMessage];
-  /** Of two orders about this user the older one came last, as after a break: the members' list tells what holds. */
-  contested: [];
+  /** Of two orders about this user or the class the older one came last, as after a break: the server knows what holds. */
+  contested: [kind: number];
   /** Some members have missed an own order of this kind to all students, which counts no longer for each of them. */
   'half-heard': [kind: number];
   sendTextSuccess: [message: TextMessage];
@@ -203,7 +203,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     message.state = ChatMessageStates.SENDING;
     this.sending.add(message);
     const { qvMsg } = message;
-    const said = this.late.note({ type: qvMsg.type, data: parseData(qvMsg) });
+    const said = this.late.note({ type: qvMsg.type, data: parseData(qvMsg), id: qvMsg.id });
     let hasGone = await this.sendOnce(message, said, 'sendGroupMsg');
     if (!hasGone) message.sendConut += 1;
     const mayRepeat = qvMsg.needResend && message.sendConut < MAXIMUM_SENDS;
@@ -322,7 +322,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
     if (this.late.isOvertaken(message)) return;
-    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId)) this.emit('contested');
+    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId)) this.emit('contested', message.type);
     this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);

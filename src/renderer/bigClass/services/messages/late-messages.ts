@@ -1,6 +1,6 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
-import { FIELDS_SET_BY_PODIUM, ImCustomMsgKinds as Kinds, MEMBER_ORDERS } from '@classroom/constants';
+import { FIELDS_SET_BY_PODIUM, ImCustomMsgKinds as Kinds, isAboutMember, MEMBER_ORDERS } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';
@@ -13,19 +13,19 @@ const TRY_AGAIN_MS = 2000;
 /** A new message waits no longer for older ones. */
 const LONGEST_WAIT_MS = 3000;
 
-/** Of these only the latest counts, about a member or about the class; all others say something of their own. */
-const ABOUT_MEMBERS: readonly number[] = Object.values(MEMBER_ORDERS).map(({ kind }) => kind);
 /**
  * Void once the member goes onto the podium or leaves it. Whoever comes up has been down before, and off the board,
  * though that order is forgotten by then.
  */
 const SET_BY_PODIUM: readonly number[] = FIELDS_SET_BY_PODIUM.map((field) => MEMBER_ORDERS[field].kind);
+/** Of these only the latest counts, as of those about a member; all others say something of their own. */
 const ABOUT_CLASS: readonly number[] = [
   Kinds.AUTH_BOARD_ISMP4,
   Kinds.LESSON_STATE_MSG,
   Kinds.HIDE_VIDEO_AREA_MSG,
   Kinds.RANK_LIST_MSG,
   Kinds.CAROUSEL_MSG,
+  Kinds.COUNTDOWN_MSG,
 ];
 
 /** The begin and the end of a share or tool make void what was said of it before. */
@@ -33,7 +33,6 @@ const TURNS: Partial<Record<number, readonly string[]>> = {
   [Kinds.SCREEN_SHARE_MSG]: ['launch', 'quit'],
   [Kinds.RANDOM_SELECT_MSG]: ['open', 'close'],
   [Kinds.SHOW_RESPONDER_MSG]: ['open', 'close'],
-  [Kinds.COUNTDOWN_MSG]: ['start', 'stop'],
   [Kinds.SET_ANSWER_MSG]: ['release', 'end'],
   [Kinds.ATTENDANCE_MSG]: ['start', 'end'],
 };
@@ -41,7 +40,7 @@ const TURNS: Partial<Record<number, readonly string[]>> = {
 interface Content {
   type: number;
   data?: object;
-  /* Of a message that has come. */
+  /* An own message has no sender. */
   id?: string;
   userId?: string;
 }
@@ -67,7 +66,7 @@ export interface Said {
 }
 
 function memberOf({ type, data = {} }: Content): Said['member'] {
-  if (!ABOUT_MEMBERS.includes(type)) return undefined;
+  if (!isAboutMember(type)) return undefined;
   const { userInfo, userId = userInfo?.user_id } = data as { userInfo?: MemberRecord; userId?: string };
   return userId === undefined ? undefined : { userId, isStudent: !userInfo || isStudentMember(userInfo) };
 }
@@ -115,7 +114,7 @@ export class LateMessages {
 
   note(message: Content): Said {
     const said = toSaid(message, ++this.count);
-    if (said.isTurn || [...ABOUT_MEMBERS, ...ABOUT_CLASS].includes(said.type)) {
+    if (said.isTurn || isAboutMember(said.type) || ABOUT_CLASS.includes(said.type)) {
       this.orders = this.orders.filter((older) => isRecent(older) && !replaces(said, older));
       this.orders.push(said);
     }
@@ -148,13 +147,13 @@ export class LateMessages {
     return this.orders.some((newer) => isRecent(newer) && isLater(newer) && replaces(newer, said));
   }
 
-  /** Somebody else has said otherwise of this member since, as far as two clocks can tell. */
+  /** Somebody else has said otherwise since, of this user or to the class, as far as two clocks can tell. */
   isContested(message: Content, userId: string): boolean {
     const said = toSaid(message, this.count + 1);
     const isLater = ({ sender, madeAt }: Said) => sender !== said.sender && madeAt > said.madeAt;
-    const isAboutHim = ({ member }: Said) => member?.userId === userId;
+    const concernsHim = ({ member }: Said) => !member || member.userId === userId;
     return this.orders.some(
-      (newer) => isAboutHim(newer) && isRecent(newer) && isLater(newer) && replaces(said, newer),
+      (newer) => concernsHim(newer) && isRecent(newer) && isLater(newer) && replaces(said, newer),
     );
   }
 
