@@ -4,7 +4,7 @@ import {
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
 } from '@classroom/constants';
-import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
+import { useToolsModule } from '@classroom/store';
 import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
 import type { StoredTool } from '../../services/tool-service';
@@ -14,11 +14,10 @@ const IN_USE = 2;
 /** By then everybody has heard the result. */
 const RESULT_MS = (RESPONDER_SECONDS + 10) * 1000;
 
-/** A student can't close the window of a race himself: when no result comes, the server tells whether it is over. */
+/** When no result comes, the server tells whether a race is over: its end may have been told to nobody. */
 export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void {
   const { ToolService } = useClassroom().services;
   const tools = useToolsModule();
-  const self = usePersonalInfoModule();
 
   const askForRace = useEntryQuestion({
     ask: () => ToolService.getToolState(),
@@ -32,7 +31,7 @@ export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void 
   });
 
   watch(
-    () => !self.selfIsStaff && tools.responder.isStart && !tools.responder.isEnd,
+    () => tools.responder.isStart && !tools.responder.isEnd,
     (isWaiting, _before, onCleanup) => {
       if (!isWaiting) return;
       const timer = setInterval(() => void askForRace(), RESULT_MS + askSpread());
