@@ -477,16 +477,18 @@ test.each([
   },
 );
 
-test.each([
-  ['was closed', [], { isOpen: false }],
+test.each<[what: string, role: 0 | 1, list: object[], shown: object]>([
+  ['was closed', 0, [], { isOpen: false }],
+  ['was closed', 1, [], { isOpen: false }],
   [
     'is over',
+    1,
     [{ tools_type: 2, state: 3, extra_data: { lesson_user_id: 'a', username: 'A' } }],
     { isEnd: true, resultUserName: 'A' },
   ],
-  ['has begun anew', [{ tools_type: 2, state: 2, extra_data: {} }], { isStart: true, isEnd: false }],
-])('a student who hears no result of a race learns that it %s', async (_what, list, shown) => {
-  const { services, enter } = enterClass(1);
+  ['has begun anew', 1, [{ tools_type: 2, state: 2, extra_data: {} }], { isStart: true, isEnd: false }],
+])('who hears no result of a race learns that it %s (role %i)', async (_what, role, list, shown) => {
+  const { services, enter } = enterClass(role);
   useRootStore().commit('setLessonState', 1);
   enter(restoreTools);
   services.ToolService.getToolState.mockResolvedValue({ list });
