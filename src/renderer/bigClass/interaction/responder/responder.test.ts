@@ -126,17 +126,20 @@ test('a start that is refused after a silence leaves no race at the server', asy
   expect(storedStates()).toEqual([2, 2, 1]);
 });
 
-test('a race that nobody was told of stays at the server once this client has it from there', async () => {
+test.each([
+  ['stays at the server once it runs here', { isStart: true }, [[2, 1], ['start'], 'running']],
+  ['is taken back though its time is over', { isEnd: true }, [[2, 1, 1], ['start', 'restart'], 'before']],
+])('a race that nobody was told of %s', async (_what, learned, expected) => {
   const teacher = room.enter(useTeacherResponder);
   send.mockResolvedValueOnce(false);
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   ToolService.updateToolState.mockResolvedValueOnce({}).mockRejectedValueOnce(silence);
   const started = teacher.startResponder();
   await vi.advanceTimersByTimeAsync(1000);
-  useToolsModule().commit('updateResponder', { isEnd: true });
+  useToolsModule().commit('updateResponder', learned);
   await vi.advanceTimersByTimeAsync(5000);
   await started;
-  expect([storedStates(), actions(), teacher.step.value]).toEqual([[2, 1], ['start'], 'end']);
+  expect([storedStates(), actions(), teacher.step.value]).toEqual(expected);
 });
 
 test('the window stays open as long as nobody has heard of its end', async () => {

@@ -3,6 +3,7 @@ import {
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
 } from '@classroom/constants';
+import { useToolsModule } from '@classroom/store';
 import { carryOut, untilAccepted } from '@foundation/http';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
@@ -41,8 +42,11 @@ export function useStoredRace(
    */
   async function takeBack(): Promise<void> {
     const isLatest = latestPress();
-    const isWanted = () => isLatest() && responder.value.isOpen && step.value === 'before';
-    if (!(await keepStored(() => store(OPEN), { isWanted }))) return;
+    const hasWinner = () => Boolean(responder.value.resultUserId);
+    const isWanted = () => isLatest() && responder.value.isOpen && step.value !== 'running' && !hasWinner();
+    if (!isWanted() || !(await keepStored(() => store(OPEN), { isWanted }))) return;
+    // Its time may have run out meanwhile, without anybody who could answer.
+    if (step.value === 'end') useToolsModule().initResponder({ restart: true });
     const data = { action: 'restart', key: key() } as const;
     // It would end a race that a colleague has begun since.
     const isHeld = async () => ((await stored())?.state ?? OPEN) === OPEN;

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, untilAccepted } from '@foundation/http';
 import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
@@ -112,7 +112,9 @@ export function useSignInOrders() {
       const token = await checkToolAuth(Tools.ATTENDANCE);
       if (!token) return;
       const ended = key();
-      await untilKnown(() => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, ended));
+      const end = () => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, ended);
+      // What has ended can't be refused any more.
+      await carryOut(end, async () => (await untilAccepted(isNoneRunning)) || end(), tellSilence);
       // A colleague may have begun the next one meanwhile.
       if (key() !== ended) return;
       tools.commit('setAttendanceState', { isEnd: true });
