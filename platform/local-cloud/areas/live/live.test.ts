@@ -37,7 +37,8 @@ async function enter(user: TestUser, client: string) {
 }
 async function start(user: TestUser) {
   await get(user, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
-  await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS });
+  const request_union_id = user === host ? 'pc1' : 'pc2';
+  await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS, request_union_id });
   await get(user, '_alive/client/change_lecturer');
   await vi.waitFor(() => expect(messenger.kinds()).toContain('startLive'));
 }
@@ -98,14 +99,19 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   expect((await room()).push_state).toBe(0);
 });
 
-test('the presenter’s next client is not live yet', async () => {
-  await enter(host, 'pc1');
-  await start(host);
-  await enter(host, 'pc1');
-  expect((await room()).push_state).toBe(1);
-  await enter(host, 'pc2');
-  expect((await room()).push_state).toBe(0);
-});
+test.each([false, true])(
+  'the presenter’s next client is not live yet (break before the start: %s)',
+  async (hasBreak) => {
+    await enter(host, 'pc1');
+    const { studio } = platform.cloud.services.world.data.lives.live_1!;
+    if (hasBreak) delete studio!.presences.u_t1;
+    await start(host);
+    await enter(host, 'pc1');
+    expect((await room()).push_state).toBe(1);
+    await enter(host, 'pc2');
+    expect((await room()).push_state).toBe(0);
+  },
+);
 
 test('a start under way keeps others from starting, and ends with its presenter', async () => {
   await enter(host, 'pc1');

@@ -86,9 +86,13 @@ export function createPush(services: CloudServices, studios: Studios, connection
     const { live, studio, me, fields } = caller;
     if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
     checkIsFree(caller);
-    // This client's claim may still come, and must not take the live for that of a former one.
+    // This client's claim may still come, and must not take the live for that of a former one; the next client's has
+    // to end it, though the presence was lost in a break.
     const client = textOf(fields.request_union_id);
-    if (client && studio.presences[me]) studio.presences[me].request_union_id = client;
+    if (client) {
+      studio.presences[me] ??= { request_union_id: client, entered: true };
+      studio.presences[me].request_union_id = client;
+    }
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
