@@ -106,7 +106,7 @@ test.each([false, true])(
     const { studio } = platform.cloud.services.world.data.lives.live_1!;
     if (hasBreak) delete studio!.presences.u_t1;
     await start(host);
-    await enter(host, 'pc1');
+    if (!hasBreak) await enter(host, 'pc1');
     expect((await room()).push_state).toBe(1);
     await enter(host, 'pc2');
     expect((await room()).push_state).toBe(0);
