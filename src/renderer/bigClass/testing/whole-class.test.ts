@@ -19,8 +19,8 @@ beforeAll(async () => void (load = await loadMember()));
 /** Something that happens in a class; told as a line of its journal. */
 function happen(room: WholeClass, chance: Chance): string {
   const { teacher, assistant, student, student2 } = room.members;
-  // Without a room there is nothing to press but "reload".
-  const leaders = [teacher, assistant].filter(({ page }) => page && !page.hasFailed());
+  // Until the room is shown there is nothing to press but "reload".
+  const leaders = [teacher, assistant].filter(({ page }) => page?.tools() && !page.hasFailed());
   const leader = leaders.length > 0 ? chance.oneOf(leaders) : undefined;
   const flag = chance.oneOf([0, 1] as const);
   const someone = chance.oneOf([student, student2]);
