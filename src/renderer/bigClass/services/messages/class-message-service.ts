@@ -322,7 +322,8 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
     if (this.late.isOvertaken(message)) return;
-    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId)) this.emit('contested', message.type);
+    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId))
+      this.emit('contested', message.type);
     this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);

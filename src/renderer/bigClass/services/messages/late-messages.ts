@@ -1,6 +1,11 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
-import { FIELDS_SET_BY_PODIUM, ImCustomMsgKinds as Kinds, isAboutMember, MEMBER_ORDERS } from '@classroom/constants';
+import {
+  FIELDS_SET_BY_PODIUM,
+  ImCustomMsgKinds as Kinds,
+  isAboutMember,
+  MEMBER_ORDERS,
+} from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';

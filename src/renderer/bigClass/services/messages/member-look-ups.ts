@@ -34,6 +34,8 @@ export class MemberLookUps {
   }
 
   private async refresh(): Promise<void> {
+    // A list that was asked for before knows less than the message.
+    await this.loading?.catch(leaveTrace);
     this.loading ??= this.load().finally(() => (this.loading = undefined));
     await this.loading.catch(leaveTrace);
   }

@@ -314,11 +314,17 @@ test('a stranger is looked up; later messages wait; rights that he claims are th
   expect(loadMembers).toHaveBeenCalledTimes(1);
 });
 
-test('who was called onto the podium while he was away is looked up when he is back', async () => {
-  const absent = member('lu_8', { is_online: 0, on_platform: 1 });
-  useUsersModule().commit('addUser', absent);
-  group.receive(Kinds.STUDENT_INFO, { userInfo: { ...absent, is_online: 1 } }, 'lu_8');
-  await vi.waitFor(() => expect(loadMembers).toHaveBeenCalledOnce());
+test('who was called onto the podium while he was away is looked up when he is back, by no older list', async () => {
+  vi.useFakeTimers();
+  loadMembers.mockImplementation(() => new Promise((done) => setTimeout(done, 7000)));
+  for (const id of ['lu_7', 'lu_8']) {
+    const absent = member(id, { is_online: 0, on_platform: 1 });
+    useUsersModule().commit('addUser', absent);
+    group.receive(Kinds.STUDENT_INFO, { userInfo: { ...absent, is_online: 1 } }, id);
+  }
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  expect(loadMembers).toHaveBeenCalledTimes(2);
 });
 
 test.each([
