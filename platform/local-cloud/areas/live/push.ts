@@ -29,6 +29,17 @@ function isFormer({ studio, me, fields }: Caller): boolean {
   return Boolean(client && studio.clients[me]) && client !== studio.clients[me];
 }
 
+/**
+ * The live is this client's: its own claim may still come, and must not take it for that of a former one. The next
+ * client's has to end it, though the presence was lost in a break.
+ */
+function nameClient({ studio, me, fields }: Caller): void {
+  const client = textOf(fields.request_union_id);
+  if (!client) return;
+  studio.presences[me] ??= { request_union_id: client, entered: true };
+  studio.presences[me].request_union_id = client;
+}
+
 /** Start, layout, pause and end of a live. */
 export function createPush(services: CloudServices, studios: Studios, connections: Pick<Connections, 'end'>) {
   const { world, messenger } = services;
@@ -83,16 +94,10 @@ export function createPush(services: CloudServices, studios: Studios, connection
   }
 
   function start(caller: Caller): object {
-    const { live, studio, me, fields } = caller;
+    const { live, studio, me } = caller;
     if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
     checkIsFree(caller);
-    // This client's claim may still come, and must not take the live for that of a former one; the next client's has
-    // to end it, though the presence was lost in a break.
-    const client = textOf(fields.request_union_id);
-    if (client) {
-      studio.presences[me] ??= { request_union_id: client, entered: true };
-      studio.presences[me].request_union_id = client;
-    }
+    nameClient(caller);
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
