@@ -16,8 +16,16 @@ const CHANNELS = ['/local/im', '/socket.io'] as const;
 let load: Awaited<ReturnType<typeof loadMember>>;
 beforeAll(async () => void (load = await loadMember()));
 
+const MOST_TRIES = 50;
+type Choice = (index: number) => boolean;
+/** A storm has only some of the acts, and these often: what is rare among all of them meets itself there. */
+function someActs(chance: Chance): Choice {
+  const choices: boolean[] = [];
+  return (index) => (choices[index] ??= chance.isHit(0.4));
+}
+
 /** Something that happens in a class; told as a line of its journal. */
-function happen(room: WholeClass, chance: Chance): string {
+function happen(room: WholeClass, chance: Chance, isChosen: Choice): string {
   const { teacher, assistant, student, student2 } = room.members;
   // Until the room is shown there is nothing to press but "reload".
   const leaders = [teacher, assistant].filter(({ page }) => page?.tools() && !page.hasFailed());
@@ -137,11 +145,14 @@ function happen(room: WholeClass, chance: Chance): string {
     return 'the server starts anew';
   }
 
-  const choices = orders.flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));
-  for (;;) {
+  const choices = orders
+    .filter((_order, index) => isChosen(index))
+    .flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));
+  for (let tries = 0; tries < MOST_TRIES && choices.length > 0; tries += 1) {
     const line = chance.oneOf(choices)();
     if (line) return line;
   }
+  return 'nothing happens';
 }
 
 test.each(seeds)(
@@ -178,8 +189,9 @@ test.each(seeds)(
 
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();
+        const acts = someActs(chance);
         for (let step = 0; step < STEPS; step += 1) {
-          room.log(happen(room, chance));
+          room.log(happen(room, chance, acts));
           await room.time.pass(chance.between(0, 4000));
         }
         await agree();

@@ -6,14 +6,17 @@ import { viewerActs } from './viewer-acts';
 
 const SERVICES = ['/local/im', '/socket.io', '/local/av'] as const;
 
-/** Something that happens in a live; told as a line of its journal. */
-export function happen(live: WholeLive, chance: Chance): string {
+/**
+ * Something that happens in a live; told as a line of its journal. `unrest`: the part of it that nobody does, such as
+ * breaks.
+ */
+export function happen(live: WholeLive, chance: Chance, unrest: number): string {
   const text = `message ${live.journal.length}`;
   const teachers = live.teachers.filter(({ canPress }) => canPress);
   const viewers = live.viewers.filter(({ page }) => page?.live.state.value);
   const doers = [...teachers, ...teachers, ...viewers];
   const isPresenterAway = teachers.some(({ network, page }) => network?.isDown && page?.stores.live.inClass);
-  const doer = doers.length > 0 && !chance.isHit(0.15) ? chance.oneOf(doers) : undefined;
+  const doer = doers.length > 0 && !chance.isHit(unrest) ? chance.oneOf(doers) : undefined;
   if (!doer) return choose(fates(live, chance), live, chance);
   const acts =
     'canPress' in doer

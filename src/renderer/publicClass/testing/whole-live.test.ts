@@ -41,8 +41,9 @@ test.each(seeds)(
       host.page!.tools()!.live.press();
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();
+        const unrest = chance.oneOf([0.15, 0.4]);
         for (let step = 0; step < STEPS; step += 1) {
-          live.log(happen(live, chance));
+          live.log(happen(live, chance, unrest));
           await live.time.pass(chance.between(0, 3000));
         }
         await agree();
