@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAnswerMachineModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { member, openClass } from '../../testing/open-class';
@@ -16,9 +17,11 @@ vi.mock('../../tool-window/tool-closing', () => ({
 const send = vi.fn(async (_message: any) => true);
 const startAnswerQuestion = vi.fn(async () => ({}));
 const closeAnswerQuestion = vi.fn(async (_id: string) => ({}));
+const finishAnswerQuestion = vi.fn(async () => ({}));
+const getAnswer = () => wait(300);
 const services = {
   courseManage: { sendLessonParamsByIm: send, getLessonData: () => ({ id: 'l1' }) },
-  ToolService: { startAnswerQuestion, closeAnswerQuestion },
+  ToolService: { startAnswerQuestion, closeAnswerQuestion, finishAnswerQuestion, getAnswer },
 };
 
 const { statisticsOf } = await import('./answers');
@@ -66,6 +69,18 @@ test('a question that reached nobody has not begun, and can be started again', a
   expect(toast.error).toHaveBeenCalledOnce();
   expect(useAnswerMachineModule().getCurrentAnswerMachine).toBeNull();
   expect([isSending.value, startAnswerQuestion.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('a question that a colleague ends before the server knows of it ends there, too', async () => {
+  vi.useFakeTimers();
+  startAnswerQuestion.mockImplementationOnce(async () => (await wait(2000), {}));
+  await room.enter(useTeacherQuestion).startAnswer(choice);
+  await vi.advanceTimersByTimeAsync(2100);
+  expect(finishAnswerQuestion).not.toHaveBeenCalled();
+  useAnswerMachineModule().commit('changeAnswerMachine', true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect([finishAnswerQuestion.mock.calls.length, send.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('a question closes for everybody, a form that nobody else has seen only here', async () => {

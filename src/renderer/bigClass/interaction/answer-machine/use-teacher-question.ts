@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { steadyNow } from '@common/steady-time';
+import { wait } from '@common/wait';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
@@ -20,6 +21,8 @@ import { unstoredQuestions } from './unstored-questions';
 
 /** When two questions began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
+/** Within this time an answer may still say that a question runs that has ended at the server. */
+const LATE_ANSWER_MS = 5000;
 
 type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;
 type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
@@ -75,11 +78,9 @@ export function useTeacherQuestion() {
     await order('startFailed', release, (token) => {
       const isRunning = () =>
         machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
-      const start = async () => {
-        await ToolService.startAnswerQuestion(question, token);
-        // A colleague may have ended the question meanwhile, before the server knew of its start.
-        if (!isRunning()) endAtServer(question.id, token);
-      };
+      /** A colleague may have ended the question before the server knew of its start. */
+      const endIfOver = async () => void (isRunning() || (await endAtServer(question.id, token)));
+      const start = () => ToolService.startAnswerQuestion(question, token).then(endIfOver);
       const startedAt = steadyNow();
       const say = () => {
         const left = question.time - Math.round((steadyNow() - startedAt) / 1000);
@@ -89,18 +90,25 @@ export function useTeacherQuestion() {
         const { question_id: id, is_finished: isOver } = await ToolService.getAnswer();
         return id === question.id && !isOver;
       };
-      const repeat = () =>
-        sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, { isWanted: isRunning, isHeld });
+      // The colleague's word may have waited for the connection, too.
+      let repeated: Promise<void> | undefined;
+      const repeat = () => {
+        const rules = { isWanted: isRunning, isHeld };
+        repeated = sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, rules).then(endIfOver);
+      };
       const unstored = unstoredQuestions(services);
-      const store = () => {
+      const store = async () => {
         unstored.add(question.id);
-        void keepStored(start, { isWanted: isRunning, repeat }).finally(() => unstored.delete(question.id));
+        await keepStored(start, { isWanted: isRunning, repeat });
+        await repeated;
+        if (!isRunning()) await wait(LATE_ANSWER_MS);
+        unstored.delete(question.id);
       };
       beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
-        store: () => setTimeout(store, STORE_AGAIN_MS),
-        withdraw: () => forget(question.id),
+        store: () => setTimeout(() => void store(), STORE_AGAIN_MS),
+        withdraw: () => void forget(question.id),
         apply() {
-          store();
+          void store();
           machine.commit('changeCurrentOnlineList', online);
           useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
           machine.createAnswerMachine({ ...question, startTime: steadyNow(), responseUserList: [] });
@@ -129,17 +137,16 @@ export function useTeacherQuestion() {
     });
   }
 
-  function endAtServer(id: string, token: string): void {
-    if (machine.getCurrentAnswerMachine?.id === id) {
-      void keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
-    } else forget(id);
+  function endAtServer(id: string, token: string): Promise<unknown> {
+    if (machine.getCurrentAnswerMachine?.id !== id) return forget(id);
+    return keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
   }
 
-  const forget = (id: string) => void keepStored(() => ToolService.closeAnswerQuestion(id));
+  const forget = (id: string) => keepStored(() => ToolService.closeAnswerQuestion(id));
 
   function forgetQuestion(): void {
     const question = machine.getCurrentAnswerMachine;
-    if (question) forget(question.id);
+    if (question) void forget(question.id);
   }
 
   const createAgain = () =>
