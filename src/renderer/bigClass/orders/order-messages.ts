@@ -1,8 +1,8 @@
 import { madeAtOf } from '@common/message-id';
 import type { Flag, MemberRecord } from '@common/records';
-import { listOf } from '@common/wire-numbers';
 import { steadyNow } from '@common/steady-time';
 import {
+  exceptedBy,
   ImCustomMsgKinds as Kinds,
   isDeviceField,
   MEMBER_ORDERS,
@@ -37,9 +37,6 @@ export type RightMessage = Extract<ClassMessage, { type: RightKind }>;
 /** To all students a message says who has the right, to one of them what is forbidden. */
 export const flagOf = ({ all, flag }: { all?: boolean; flag: Flag }): Flag =>
   (all === undefined ? flag : !all) ? 1 : 0;
-
-/** Students for whom an order to all does not count. */
-export const exceptedBy = (data: object): string[] => listOf((data as { except?: string[] }).except);
 
 /** Whether the user switches an own device off: that needs nobody's leave, and holds though nobody hears of it. */
 export function turnsOwnOff(data: object): boolean {

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, watch } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS_FOR_ALL } from '@classroom/constants';
+import { exceptedBy, ImCustomMsgKinds as Kinds, MEMBER_ORDERS, RIGHTS_FOR_ALL } from '@classroom/constants';
 import {
   useAuthModule,
   usePersonalInfoModule,
@@ -9,7 +9,7 @@ import {
   useStatusBarModule,
 } from '@classroom/store';
 import { useClassroom } from '../page';
-import { exceptedBy, isInPlace } from './order-messages';
+import { isInPlace } from './order-messages';
 
 /** Whether this client may draw on the board. */
 export function useBoardAuth() {

@@ -1,5 +1,6 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
+  exceptedBy,
   ImCustomMsgKinds as Kinds,
   MEMBER_ORDERS,
   RIGHTS,
@@ -12,7 +13,7 @@ import { t, type TextKey } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { announce } from '@foundation/utilities/announce';
 import { useClassroom } from '../page';
-import { exceptedBy, flagOf, isInPlace, type RightMessage } from './order-messages';
+import { flagOf, isInPlace, type RightMessage } from './order-messages';
 
 /** What a student on the podium is told; he sees his own camera. */
 const TEXTS: Partial<Record<RightField, readonly [taken: TextKey, given: TextKey]>> = {

@@ -1,4 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
+import { listOf } from '@common/wire-numbers';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from './im-messages';
 
 interface MemberOrder {
@@ -75,6 +76,9 @@ export function isToldFirst(field: OrderedField, isToAll: boolean): boolean {
   const order: MemberOrder = MEMBER_ORDERS[field];
   return Boolean((isToAll ? order.forAll : order)?.isToldFirst);
 }
+
+/** Students for whom an order to all does not count. */
+export const exceptedBy = (data: object = {}): string[] => listOf((data as { except?: string[] }).except);
 
 export const isAboutMember = (kind: number): boolean =>
   Object.values(MEMBER_ORDERS).some((order) => order.kind === kind);

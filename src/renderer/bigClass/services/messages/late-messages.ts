@@ -1,6 +1,7 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import {
+  exceptedBy,
   FIELDS_SET_BY_PODIUM,
   ImCustomMsgKinds as Kinds,
   isAboutMember,
@@ -9,7 +10,6 @@ import {
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';
-import { listOf } from '@common/wire-numbers';
 import type { ImMessage } from '@platform/im/contract';
 
 /** Receivers recognise a copy for longer than this, so it can safely be sent until then. */
@@ -90,7 +90,7 @@ const toSaid = (message: Content, number: number): Said => ({
   // The one right whose orders for everybody are messages of another kind.
   type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
   member: memberOf(message),
-  except: listOf((message.data as { except?: string[] } | undefined)?.except),
+  except: exceptedBy(message.data),
   isTurn: isTurn(message),
   sender: message.userId,
   madeAt: madeAtOf(String(message.id)),
