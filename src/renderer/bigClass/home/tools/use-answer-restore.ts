@@ -17,7 +17,7 @@ import { bigClassKpiReport } from '@foundation/reports';
 import { JUDGE_ITEMS, JUDGE_QUESTION } from '../../interaction/answer-machine/answers';
 import { unstoredQuestions } from '../../interaction/answer-machine/unstored-questions';
 import { useReceivedAnswers } from '../../interaction/answer-machine/use-received-answers';
-import { beginTool } from '../../interaction/same-moment';
+import { beginTool } from '../../interaction/begin-tool';
 import { useClassroom } from '../../page';
 import type { StoredQuestion } from '../../services/tool-service';
 import { useEntryQuestion } from '../../use-entry-question';

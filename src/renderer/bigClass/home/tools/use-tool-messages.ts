@@ -5,9 +5,9 @@ import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/
 import { ownTexts } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { beginTool } from '../../interaction/same-moment';
+import { beginTool } from '../../interaction/begin-tool';
 import { useToolClose } from '../../tool-window/tool-closing';
-import { useStoredRankList } from './use-stored-rank-list';
+import { useStoredRankList } from '../../interaction/rewards/use-stored-rank-list';
 
 const randomSelectFailure = ownTexts({
   open: { zh: '打开随机选人工具失败', en: 'Random select could not be opened' },

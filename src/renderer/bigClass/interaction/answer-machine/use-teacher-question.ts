@@ -1,6 +1,5 @@
 import { ref } from 'vue';
 import { steadyNow } from '@common/steady-time';
-import { wait } from '@common/wait';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
@@ -9,20 +8,17 @@ import {
 } from '@classroom/constants';
 import { useAnswerMachineModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
 import { toast } from '@foundation/ui';
-import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
-import { repeatToRoom, sayUntilHeard } from '../../services/messages/tell-room';
+import { repeatToRoom } from '../../services/messages/tell-room';
 import type { Question } from '../../services/tool-service';
 import { useToolClose } from '../../tool-window/tool-closing';
-import { beginTool } from '../same-moment';
+import { beginTool } from '../begin-tool';
 import { MOST_SENT_IDS } from './answers';
 import { answerMachineText } from './texts';
-import { unstoredQuestions } from './unstored-questions';
+import { useStoredQuestion } from './use-stored-question';
 
 /** When two questions began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
-/** Within this time an answer may still say that a question runs that has ended at the server. */
-const LATE_ANSWER_MS = 5000;
 
 type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;
 type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
@@ -30,10 +26,11 @@ type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
 /** The teaching side's orders. One at a time; what goes wrong is told and can be tried again. */
 export function useTeacherQuestion() {
   const { services } = useClassroom();
-  const { courseManage, ToolService, user } = services;
+  const { courseManage, user } = services;
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
   const machine = useAnswerMachineModule();
   const root = useRootStore();
+  const stored = useStoredQuestion();
   const isSending = ref(false);
 
   function toMessage(data: Order): ClassMessage {
@@ -76,39 +73,13 @@ export function useTeacherQuestion() {
       return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
     };
     await order('startFailed', release, (token) => {
-      const isRunning = () =>
-        machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
-      /** A colleague may have ended the question before the server knew of its start. */
-      const endIfOver = async () => void (isRunning() || (await endAtServer(question.id, token)));
-      const start = () => ToolService.startAnswerQuestion(question, token).then(endIfOver);
-      const startedAt = steadyNow();
-      const say = () => {
-        const left = question.time - Math.round((steadyNow() - startedAt) / 1000);
-        return repeatToRoom(services, toMessage(release(token, left)));
-      };
-      const isHeld = async () => {
-        const { question_id: id, is_finished: isOver } = await ToolService.getAnswer();
-        return id === question.id && !isOver;
-      };
-      // The colleague's word may have waited for the connection, too.
-      let repeated: Promise<void> | undefined;
-      const repeat = () => {
-        const rules = { isWanted: isRunning, isHeld };
-        repeated = sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, rules).then(endIfOver);
-      };
-      const unstored = unstoredQuestions(services);
-      const store = async () => {
-        unstored.add(question.id);
-        await keepStored(start, { isWanted: isRunning, repeat });
-        await repeated;
-        if (!isRunning()) await wait(LATE_ANSWER_MS);
-        unstored.delete(question.id);
-      };
+      const tell = (left: number) => repeatToRoom(services, toMessage(release(token, left)));
+      const store = () => void stored.keepStart(question, token, tell);
       beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
-        store: () => setTimeout(() => void store(), STORE_AGAIN_MS),
-        withdraw: () => void forget(question.id),
+        store: () => setTimeout(store, STORE_AGAIN_MS),
+        withdraw: () => void stored.forget(question.id),
         apply() {
-          void store();
+          store();
           machine.commit('changeCurrentOnlineList', online);
           useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
           machine.createAnswerMachine({ ...question, startTime: steadyNow(), responseUserList: [] });
@@ -130,23 +101,13 @@ export function useTeacherQuestion() {
     await order('endFailed', end, (token) => {
       // Another teacher may have gone on to the next one.
       if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-      // It names its question: no later one ends by it.
-      const say = () => repeatToRoom(services, toMessage(end(token)));
-      const repeat = () => sayUntilHeard(services, Kinds.SET_ANSWER_MSG, say, {});
-      void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
+      stored.keepEnd(id, token, () => repeatToRoom(services, toMessage(end(token))));
     });
   }
 
-  function endAtServer(id: string, token: string): Promise<unknown> {
-    if (machine.getCurrentAnswerMachine?.id !== id) return forget(id);
-    return keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
-  }
-
-  const forget = (id: string) => keepStored(() => ToolService.closeAnswerQuestion(id));
-
   function forgetQuestion(): void {
     const question = machine.getCurrentAnswerMachine;
-    if (question) void forget(question.id);
+    if (question) void stored.forget(question.id);
   }
 
   const createAgain = () =>

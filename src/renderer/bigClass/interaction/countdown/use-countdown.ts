@@ -4,7 +4,7 @@ import { useRootStore, useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolClose } from '../../tool-window/tool-closing';
-import { beginTool } from '../same-moment';
+import { beginTool } from '../begin-tool';
 import { turn } from './digits';
 import type { CountdownState } from './use-countdown-clock';
 import { useShownTimer, type CountdownAction } from './use-shown-timer';

@@ -9,7 +9,7 @@ import { useClassroom } from '../../page';
 import { tellRoom } from '../../services/messages/tell-room';
 import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
-import { beginTool } from '../same-moment';
+import { beginTool } from '../begin-tool';
 
 const IN_USE = 2;
 const ENDED = 3;

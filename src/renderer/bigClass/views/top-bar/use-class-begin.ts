@@ -6,15 +6,15 @@ import { t } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { ClassBeginStep } from '../../services/class/class-controller';
+import { useRequestOfAssistant, type RequestToTeacher } from './assistant-requests';
 import { useColleagues } from './colleagues';
 import { topBarText } from './texts';
-import type { TeacherRequest } from './use-teacher-request';
 
 /** The server's code for a class whose planned time has passed. */
 const TIME_HAS_PASSED = 1002;
 
 /** Begins the class, or lets the teacher's client do it, and tells how it went. */
-export function useClassBegin(request: TeacherRequest) {
+export function useClassBegin(request: RequestToTeacher) {
   const { courseManage, user } = useClassroom().services;
   const root = useRootStore();
   const self = usePersonalInfoModule();
@@ -23,11 +23,6 @@ export function useClassBegin(request: TeacherRequest) {
   let recordingFailure: Toast | undefined;
 
   const { memberOf, ownMember, tellStaff, isTeacherOnline } = useColleagues({
-    classBegin(_data, senderId) {
-      if (!user.isTeacherRole()) return;
-      requestedBy = memberOf(senderId) ?? null;
-      void courseManage.classBegin();
-    },
     classBeginFail({ operationObject, errorInfo }) {
       if (!errorInfo) return;
       if (operationObject?.user_id === self.getSelfUserId) {
@@ -36,6 +31,11 @@ export function useClassBegin(request: TeacherRequest) {
       }
       if (errorInfo.code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
     },
+  });
+
+  useRequestOfAssistant('classBegin', (assistantId) => {
+    requestedBy = memberOf(assistantId) ?? null;
+    void courseManage.classBegin();
   });
 
   /** Assistants need the teacher, or the shop's leave to begin without one. */
@@ -49,10 +49,8 @@ export function useClassBegin(request: TeacherRequest) {
     if (!mayBegin()) return;
     const isSure = await isConfirmed({ title: t('c_isStartClass'), width: 320, type: 'error' });
     if (!isSure || root.inClass || !mayBegin()) return;
-    if (user.isAssistantRole() && isTeacherOnline()) {
-      request.wait();
-      tellStaff({ action: 'classBegin', operationObject: ownMember() });
-    } else await courseManage.classBegin();
+    if (request.isNeeded()) request.send({ action: 'classBegin', operationObject: ownMember() });
+    else await courseManage.classBegin();
   }
 
   function showBeginStep(step: ClassBeginStep, error?: unknown): void {

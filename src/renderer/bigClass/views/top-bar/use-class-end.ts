@@ -1,35 +1,30 @@
 import { computed } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { useColleagues } from './colleagues';
+import { useRequestOfAssistant, type RequestToTeacher } from './assistant-requests';
 import { topBarText } from './texts';
-import type { TeacherRequest } from './use-teacher-request';
 
 const LONGEST_NAME = 8;
 
 /** Ends the class, or lets the teacher's client do it, and tells who did. */
-export function useClassEnd(request: TeacherRequest) {
+export function useClassEnd(request: RequestToTeacher) {
   const { services, ipc } = useClassroom();
-  const { courseManage, user } = services;
+  const { courseManage } = services;
   const root = useRootStore();
 
-  const { memberOf, tellStaff, isTeacherOnline } = useColleagues({
-    classOver(_data, userId) {
-      if (user.isTeacherRole()) void classOver({ userId, userName: memberOf(userId)?.user_name ?? '' });
-    },
+  useRequestOfAssistant('classOver', (userId) => {
+    const userName = findMember(useUsersModule().users, userId)?.user_name ?? '';
+    void classOver({ userId, userName });
   });
 
   async function classOver(by?: { userId: string; userName: string }): Promise<void> {
     const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().getUserInfo;
-    if (user.isAssistantRole() && isTeacherOnline()) {
-      request.wait();
-      tellStaff({ action: 'classOver', userId, userName });
-      return;
-    }
-    await courseManage.classOver(by ?? { userId, userName });
+    if (request.isNeeded()) request.send({ action: 'classOver', userId, userName });
+    else await courseManage.classOver(by ?? { userId, userName });
   }
 
   function showOverStep(step: 'classOverSuccess' | 'classOverFail', message?: string): void {

@@ -3,16 +3,16 @@ import { useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { useRequestToTeacher } from './assistant-requests';
 import { useClassBegin } from './use-class-begin';
 import { useClassEnd } from './use-class-end';
 import { useLeaving } from './use-leaving';
-import { useTeacherRequest } from './use-teacher-request';
 
 /** The one button that begins the class, ends it or leaves it. */
 export function useClassState(stopScreenShare: () => void) {
   const { courseManage, user } = useClassroom().services;
   const root = useRootStore();
-  const request = useTeacherRequest();
+  const request = useRequestToTeacher();
   const { askToBegin } = useClassBegin(request);
   const { isFinishing, openFinish, closeFinish, classOver } = useClassEnd(request);
   const { leave, askToLeave, controlsShare, onlyOutRoom } = useLeaving(openFinish, stopScreenShare);

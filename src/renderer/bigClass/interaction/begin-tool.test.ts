@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ToolKindConstants as Tools } from '@classroom/constants';
-import { beginTool } from './same-moment';
+import { beginTool } from './begin-tool';
 
 /** A client's reaction to two begins that follow each other, its own or others'. */
 function live(own: string, order: string[], isRunning = true) {
