@@ -2,7 +2,7 @@
 
 export type Flag = 0 | 1;
 
-/** 0 teacher, 1 student, 2 assistant. */
+/** See `roles.ts`, also for the other meaning of 1 in a member's record. */
 export type RoleCode = 0 | 1 | 2;
 
 export interface StaffEntry {
@@ -48,7 +48,7 @@ export interface MemberRecord {
   user_name: string;
   avatar: string;
   real_user_id: string;
-  /** Teacher 0, everybody else 1; only the own record says 2 for an assistant. */
+  /** `ListedRoles`; only the own record says 2 for an assistant. */
   role: RoleCode;
   is_assistant: Flag;
   is_online: Flag;

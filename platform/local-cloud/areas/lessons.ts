@@ -1,4 +1,5 @@
 import type { LessonRecord, RoleCode } from '@common/records';
+import { isOwnRoleStudent, RoleConstants } from '@common/roles';
 import type { AreaFactory, CloudRequest, CloudServices } from '../contract';
 import { dayText, secondsUntil } from '../world/clock';
 import type { Lesson, Person } from '../world/model';
@@ -9,7 +10,11 @@ import { askingPerson } from './support/people';
 import { badFields } from './support/refusals';
 
 /** Filter codes of the lists; they are not the codes inside the records. */
-const ROLE_FILTER: Record<string, RoleCode> = { 0: 0, 1: 1, 3: 2 };
+const ROLE_FILTER: Record<string, RoleCode> = {
+  0: RoleConstants.TEACHER,
+  1: RoleConstants.STUDENT,
+  3: RoleConstants.ASSISTANT,
+};
 const STATE_FILTER: Record<string, Lesson['state']> = { 1: 2, 2: 0, 3: 1 };
 
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -70,9 +75,7 @@ export const lessons: AreaFactory = (services: CloudServices) => {
             lessonRecords(world, lesson, person, wantedRoles(lesson)),
           ),
           total: found.length,
-          is_only_student_role: own.every((lesson) =>
-            rolesOf(lesson, person.unionid).every((role) => role === 1),
-          )
+          is_only_student_role: own.every((lesson) => rolesOf(lesson, person.unionid).every(isOwnRoleStudent))
             ? 1
             : 0,
         };

@@ -1,11 +1,10 @@
+import { ChatMessageStates, ImCustomMsgKinds as Kinds, MAXIMUM_SENDS } from '@common/class-message-kinds';
 import { realIdOf } from '@common/message-id';
 import type { WireMessage } from '../../im/wire';
 import { serverMessage } from './im/messages';
 
 /** Messages of a class travel by IM and by the gateway; a member who has lost one gets the other's copy. */
 
-const TEXT = 1;
-const RAISED_HAND = 5;
 /** Board records have another one, and never leave IM. */
 const EXTENSION = 'custom-system-message';
 
@@ -15,7 +14,7 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : '');
 export function copyForGroup(groupId: string, record: Record<string, any>): WireMessage {
   const { id, userId, nick, avatar, type, content, payload } = record;
   const message =
-    Number(type) === TEXT
+    Number(type) === Kinds.TEXT_MSG
       ? serverMessage('TIMTextElem', groupId, { text: asText(content) }, userId)
       : serverMessage(
           'TIMCustomElem',
@@ -31,11 +30,11 @@ export function copyForGateway({ ID: id, from, to, nick, avatar, ...message }: W
   const isText = message.type === 'TIMTextElem';
   const isOrder = message.type === 'TIMCustomElem' && message.payload.extension === EXTENSION;
   if (!isText && !isOrder) return undefined;
-  const type = message.type === 'TIMCustomElem' ? Number(message.payload.description) : TEXT;
+  const type = message.type === 'TIMCustomElem' ? Number(message.payload.description) : Kinds.TEXT_MSG;
   return {
     ...{ id, realId: realIdOf(id), userId: from, toId: to, nick, avatar, type },
-    ...{ state: 0, sendConut: 0, maxSendCount: 2, isRevoked: false },
-    needResend: type !== RAISED_HAND,
+    ...{ state: ChatMessageStates.INITIAL, sendConut: 0, maxSendCount: MAXIMUM_SENDS, isRevoked: false },
+    needResend: type !== Kinds.RAISE_HAND_MSG,
     isSystemMessage: !isText,
     ...(message.type === 'TIMTextElem' ? { content: message.payload.text } : { payload: message.payload }),
   };

@@ -1,9 +1,14 @@
 import type { RoleCode } from '@common/records';
+import { isOwnRoleStaff, isOwnRoleTeacher, ListedRoles, RoleConstants } from '@common/roles';
 import type { Lesson, Person } from './model';
 import type { Member, Room } from './room-model';
 
 /** Prefixes of member ids; clients read the role from them. */
-const MARKS: Record<RoleCode, string> = { 0: 'lt', 1: 'lu', 2: 'la' };
+const MARKS: Record<RoleCode, string> = {
+  [RoleConstants.TEACHER]: 'lt',
+  [RoleConstants.STUDENT]: 'lu',
+  [RoleConstants.ASSISTANT]: 'la',
+};
 
 /** How often a class can be prolonged. */
 export const MOST_DELAYS = 2;
@@ -15,7 +20,7 @@ export const memberId = (lesson: Lesson, unionid: string, role: RoleCode) =>
 export const recorderId = (lesson: Lesson) => `7${lesson.room_id}`;
 
 function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
-  const isStaff = role !== 1;
+  const isStaff = isOwnRoleStaff(role);
   const forbidden = isStaff ? 0 : 1;
   return {
     user_id: memberId(lesson, person.unionid, role),
@@ -23,12 +28,12 @@ function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
     user_name: person.nickname,
     avatar: person.headimgurl,
     real_user_id: person.real_user_id,
-    role: role === 0 ? 0 : 1,
-    is_assistant: role === 2 ? 1 : 0,
+    role: isOwnRoleTeacher(role) ? ListedRoles.TEACHER : ListedRoles.STUDENT_OR_ASSISTANT,
+    is_assistant: role === RoleConstants.ASSISTANT ? 1 : 0,
     is_online: 0,
     enter_state: 0,
     terminal_type: 1,
-    on_platform: role === 0 ? 1 : 0,
+    on_platform: isOwnRoleTeacher(role) ? 1 : 0,
     platform_order: 0,
     is_forbid_words: isStaff ? 0 : (lesson.room?.global_forbid_words ?? 0),
     is_forbid_camera: forbidden,

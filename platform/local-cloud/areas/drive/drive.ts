@@ -1,3 +1,4 @@
+import { isOwnRoleStaff, isOwnRoleStudent } from '@common/roles';
 import type { AreaFactory, CloudRequest } from '../../contract';
 import { transcoderOf } from '../../transcoding/transcoder';
 import type { Lesson, Material } from '../../world/model';
@@ -52,7 +53,7 @@ export const drive: AreaFactory = (services) => {
   /** Its documents are the teaching side's: students see on the board what is shown to them. */
   function taughtLesson(request: CloudRequest): Lesson {
     const { lesson, roles } = ownLesson(world, request);
-    if (roles.every((role) => role === 1)) throw noRight();
+    if (roles.every(isOwnRoleStudent)) throw noRight();
     return lesson;
   }
 
@@ -74,7 +75,7 @@ export const drive: AreaFactory = (services) => {
     const material = find(world.data.materials, id);
     if (!material) throw notThere('文件不存在', 'There is no such file');
     const lesson = world.data.lessons[material.lesson_id];
-    const isStaff = lesson && rolesOf(lesson, unionid).some((role) => role !== 1);
+    const isStaff = lesson && rolesOf(lesson, unionid).some(isOwnRoleStaff);
     if (material.unionid !== unionid && !isStaff) throw noRight();
     return material;
   }

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { isOwnRoleStudent } from '@common/roles';
 import { STORAGE_FULL } from '../../../storage/wire';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
@@ -39,7 +40,7 @@ export const phoneUpload: AreaFactory = (services) => {
     );
     if (!lesson || !member) return undefined;
     const { unionid, role } = member;
-    return { lesson, unionid, isStudent: role === 1, memberId: memberId(lesson, unionid, role) };
+    return { lesson, unionid, isStudent: isOwnRoleStudent(role), memberId: memberId(lesson, unionid, role) };
   }
 
   return {

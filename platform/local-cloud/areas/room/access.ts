@@ -1,4 +1,5 @@
 import type { MemberRecord, RoleCode } from '@common/records';
+import { isOwnRoleStudent, RoleConstants } from '@common/roles';
 import type { CloudRequest, CloudServices } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { Lesson } from '../../world/model';
@@ -11,8 +12,9 @@ import { find } from '../../world/find';
 /** Podium sizes by `platform_user`. */
 export const PODIUM_PLACES = [1, 6, 8, 12, 16];
 
+/** The own role of a member of the list. */
 export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assistant'>): RoleCode {
-  return is_assistant ? 2 : role;
+  return is_assistant ? RoleConstants.ASSISTANT : role;
 }
 
 /** Wire format of a member: without the server's own fields. */
@@ -43,7 +45,7 @@ export function createAccess({ world, messenger }: CloudServices) {
     /** Teacher and assistants only. */
     staff(request: CloudRequest): Caller {
       const asking = caller(request);
-      if (asking.role === 1)
+      if (isOwnRoleStudent(asking.role))
         throw noRight('只有老师和助教可以操作', 'Only teachers and assistants may do this');
       return asking;
     },
@@ -51,7 +53,7 @@ export function createAccess({ world, messenger }: CloudServices) {
     target({ room, me, role }: Caller, userId: string): Member {
       const member = find(room.members, userId || me.user_id);
       if (!member) throw notThere('成员不存在', 'There is no such member');
-      if (member !== me && role === 1) throw noRight();
+      if (member !== me && isOwnRoleStudent(role)) throw noRight();
       return member;
     },
     /** Online by the page's first request or by an IM connection. */

@@ -1,4 +1,5 @@
 import type { RoleCode } from '@common/records';
+import { isOwnRoleTeacher } from '@common/roles';
 import type { CloudArea, CloudServices } from '../../contract';
 import { SECOND, secondsUntil, timeText } from '../../world/clock';
 import { find } from '../../world/find';
@@ -58,7 +59,7 @@ export function administrationHooks(
     const before = lesson.people.filter((entry) => entry.role === role).map(({ unionid }) => unionid);
     const others = lesson.people.filter((entry) => entry.role !== role);
     const staff = unionids.map((unionid) => ({ unionid, role }));
-    lesson.people = role === 0 ? [...staff, ...others] : [...others, ...staff];
+    lesson.people = isOwnRoleTeacher(role) ? [...staff, ...others] : [...others, ...staff];
     const gone = before.filter((unionid) => !unionids.includes(unionid));
     const fresh = unionids.filter((unionid) => !before.includes(unionid));
     for (const unionid of gone) delete lesson.room?.members[memberId(lesson, unionid, role)];

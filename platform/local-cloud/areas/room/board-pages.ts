@@ -1,3 +1,4 @@
+import { isOwnRoleStaff, isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, Routes } from '../../contract';
 import type { BoardPages } from '../../world/room-model';
 import { badFields } from '../support/refusals';
@@ -38,7 +39,7 @@ export function boardPageRoutes(access: Access): Routes {
       const file = fileOf(request);
       const { board } = caller.room;
       // A student's client can be quicker than the teacher's, and knows no more files than a class has.
-      if (caller.role === 1 && !board[file] && Object.keys(board).length >= MOST_FILES) return {};
+      if (isOwnRoleStudent(caller.role) && !board[file] && Object.keys(board).length >= MOST_FILES) return {};
       pagesOf(caller, file, page).pages[user_id] = page;
       return {};
     },
@@ -47,13 +48,13 @@ export function boardPageRoutes(access: Access): Routes {
     'course/qv.big_class.lesson.whiteboard_page': (request) => {
       const caller = access.caller(request);
       const page = request.number('page_no');
-      if (caller.role !== 1) pagesOf(caller, fileOf(request), page).max_page_no = page;
+      if (isOwnRoleStaff(caller.role)) pagesOf(caller, fileOf(request), page).max_page_no = page;
       return {};
     },
 
     'course/qv.big_class.lesson.update_whiteboard_status': (request) => {
       const caller = access.caller(request);
-      if (caller.role === 1) return {};
+      if (isOwnRoleStudent(caller.role)) return {};
       const page = request.number('t_wb_page');
       const file = pagesOf(caller, fileOf(request), page);
       file.is_sync_wb = request.text('is_sync_wb') === '1' ? 1 : 0;

@@ -1,4 +1,5 @@
 import { hasOnlyPlainPictures } from '@common/plain-pictures';
+import { isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
@@ -19,15 +20,15 @@ export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
     if (!id) throw badFields('缺少消息编号', 'The message has no id');
     const { me, role } = caller;
     // Another's message would be known already when its author stores it.
-    if (role === 1 && id.split('-')[1] !== me.user_id) throw noRight();
+    if (isOwnRoleStudent(role) && id.split('-')[1] !== me.user_id) throw noRight();
     const { chat } = caller.room;
     if (chat.some((row) => row.id === id)) return {};
     const length = request.text('msg_content').length + request.text('src_msg_content').length;
     if (length > MOST_CHARACTERS) throw badFields('消息过长', 'The message is too long');
     if (!rates.take('message', `history ${me.user_id}`))
       throw plainRefusal('发送过于频繁', 'Too many messages');
-    if (role === 1 && me.is_forbid_words) throw muted();
-    if (role === 1 && !hasOnlyPlainPictures(request.text('msg_content')))
+    if (isOwnRoleStudent(role) && me.is_forbid_words) throw muted();
+    if (isOwnRoleStudent(role) && !hasOnlyPlainPictures(request.text('msg_content')))
       throw badFields('不支持这种图片格式', 'Pictures of this kind cannot be sent');
     keepMessage(caller.room, me, {
       id,
@@ -44,7 +45,7 @@ export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
     'manage/qv.big_class.student.speak': (request) => {
       const { me, role } = access.caller(request);
       // While all are muted, single students may be allowed to write.
-      if (role === 1 && me.is_forbid_words) throw muted();
+      if (isOwnRoleStudent(role) && me.is_forbid_words) throw muted();
       return {};
     },
 
@@ -62,7 +63,7 @@ export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
     'message/qv.big_class.discuss_msg.msg_revoked': (request) => {
       const { room, me, role } = access.caller(request);
       const row = room.chat.find(({ id }) => id === request.text('msg_id'));
-      if (row && role === 1 && row.member_id !== me.user_id) throw noRight();
+      if (row && isOwnRoleStudent(role) && row.member_id !== me.user_id) throw noRight();
       if (row) row.revoked = true;
       return {};
     },

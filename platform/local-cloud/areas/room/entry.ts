@@ -1,3 +1,4 @@
+import { isOwnRoleStaff, isTeacherMember } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { isOpenTo } from '../../hubs/rights/may-enter';
@@ -18,7 +19,7 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
   const { world, signatures } = services;
 
   function appear({ lesson, me, role }: Caller, terminal: number): void {
-    if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
+    if (lesson.state === 1 && isOwnRoleStaff(role)) lesson.begun_by ||= me.user_id;
     presence.appear(lesson, me);
     me.enter_state = 1;
     me.terminal_type = terminal === 2 ? 2 : 1;
@@ -52,7 +53,7 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
         'Cannot enter the classroom over 30 minutes before the course time',
       );
     appear(caller, request.number('terminal_type', 1));
-    const teacher = Object.values(caller.room.members).find((member) => member.role === 0);
+    const teacher = Object.values(caller.room.members).find(isTeacherMember);
     return {
       can_record: true,
       before_time: secondsUntil(caller.lesson.start_at, world.now()),
@@ -76,8 +77,10 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
           { ...memberRecord(member), is_online: online.has(member.user_id) ? 1 : 0 },
         ]),
       ),
-      online_user_ids: ids(members.filter((member) => member.role !== 0 && online.has(member.user_id))),
-      online_teacher_ids: ids(members.filter((member) => member.role === 0)),
+      online_user_ids: ids(
+        members.filter((member) => !isTeacherMember(member) && online.has(member.user_id)),
+      ),
+      online_teacher_ids: ids(members.filter(isTeacherMember)),
       // The podium is for students and assistants; the teacher has a place of his own.
       platform_user_ids: ids(onPodium(caller.room)),
       board_user_ids: ids(onBoard),

@@ -1,6 +1,7 @@
+import { isOwnRoleStudent, isStudentMember } from '@common/roles';
 import { Refusal, type CloudServices, type Routes } from '../../contract';
 import type { Member } from '../../world/room-model';
-import { roleOf, type Access, type Caller } from './access';
+import type { Access, Caller } from './access';
 
 const LONGEST_NAME = 32;
 
@@ -32,7 +33,7 @@ export function nameRoutes({ world }: CloudServices, access: Access): Routes {
   function checkIsOwn({ room, me }: Caller, nickname: string): void {
     const name = readable(nickname);
     if (namesOf(me).includes(name)) return;
-    const staff = Object.values(room.members).filter((member) => roleOf(member) !== 1);
+    const staff = Object.values(room.members).filter((member) => !isStudentMember(member));
     if (staff.flatMap(namesOf).map(withoutTitle).includes(withoutTitle(name)))
       throw refusal('不能使用老师或助教的名字', 'This is the name of a teacher or an assistant');
   }
@@ -52,7 +53,7 @@ export function nameRoutes({ world }: CloudServices, access: Access): Routes {
       const nickname = request.text('nickname').trim();
       if (!readable(nickname) || [...nickname].length > LONGEST_NAME)
         throw refusal('昵称长度为1-32个字符', 'Use 1 to 32 characters');
-      if (caller.role === 1) {
+      if (isOwnRoleStudent(caller.role)) {
         if (!caller.room.global_update_nickname)
           throw refusal('老师暂未开放修改昵称', 'The teacher does not allow new names');
         checkIsOwn(caller, nickname);

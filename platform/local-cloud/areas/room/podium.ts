@@ -1,3 +1,4 @@
+import { isOwnRoleStudent, isTeacherMember } from '@common/roles';
 import type { Fields, Routes } from '../../contract';
 import type { Member, Room } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
@@ -6,7 +7,7 @@ import { PODIUM_PLACES, type Caller, type Access } from './access';
 /** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
   Object.values(members)
-    .filter((member) => member.on_platform && member.role !== 0)
+    .filter((member) => member.on_platform && !isTeacherMember(member))
     .sort((one, other) => one.platform_order - other.platform_order);
 
 function goUp(caller: Caller, member: Member): void {
@@ -36,7 +37,7 @@ export function podiumRoutes(access: Access): Routes {
   /** The teacher's place is fixed, so only students and assistants can be moved. */
   function candidate(caller: Caller, userId: string): Member {
     const member = userId ? access.target(caller, userId) : undefined;
-    if (!member || member.role === 0) throw badFields('请选择一名学员', 'Choose a student');
+    if (!member || isTeacherMember(member)) throw badFields('请选择一名学员', 'Choose a student');
     return member;
   }
 
@@ -79,9 +80,9 @@ export function podiumRoutes(access: Access): Routes {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('user_id'));
       // A student's video would cover the board of everybody who enters from now on.
-      if (request.text('state') === '1' && caller.role === 1) throw noRight();
+      if (request.text('state') === '1' && isOwnRoleStudent(caller.role)) throw noRight();
       // Two commands may have crossed: a member off the podium has no picture to show.
-      if (request.text('state') === '1' && member.role !== 0 && !member.on_platform) {
+      if (request.text('state') === '1' && !isTeacherMember(member) && !member.on_platform) {
         throw plainRefusal('学员已不在台上', 'The student is not on stage any more');
       }
       putOnBoard(member, request.fields);
@@ -100,7 +101,7 @@ export function podiumRoutes(access: Access): Routes {
       const caller = access.staff(request);
       const reward = request.number('reward', -1);
       const found = Object.values(caller.room.members).filter(
-        (member) => member.real_user_id === request.text('real_user_id') && member.role !== 0,
+        (member) => member.real_user_id === request.text('real_user_id') && !isTeacherMember(member),
       );
       if (!found.length || reward < 0) throw badFields('奖励对象或数量无效', 'No such member or number');
       const difference = request.number('difference');

@@ -1,3 +1,4 @@
+import { isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { Question } from '../../world/room-model';
@@ -61,7 +62,7 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
       const { room, role } = access.caller(request);
       const { question } = room;
       const left = question ? question.left_time - timeUsed(question) : 0;
-      if (!question || (role === 1 && (question.is_finished || left <= 0))) return {};
+      if (!question || (isOwnRoleStudent(role) && (question.is_finished || left <= 0))) return {};
       const { question_id, question_type, question_item, right_answer, online_user_ids, answers } = question;
       return {
         question_id,

@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import { isOwnRoleStaff, isStudentMember } from '@common/roles';
 import type { CloudRequest, CloudServices, Refusal, Routes } from '../../contract';
 import { changeRight } from '../../world/rights';
 import type { Member, Right } from '../../world/room-model';
@@ -8,7 +9,7 @@ import type { Caller, Access } from './access';
 const flag = (request: CloudRequest, name: string): Flag => (request.number(name) === 1 ? 1 : 0);
 
 const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
-  Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
+  Object.values(room.members).filter(isStudentMember);
 
 /** Why a student can't open his own microphone. */
 function microphoneRefusal({ me, room }: Pick<Caller, 'me' | 'room'>): Refusal['text'] | undefined {
@@ -43,7 +44,7 @@ export function rightRoutes({ world }: CloudServices, access: Access): Routes {
     'manage/qv.big_class.student.microphone': (request) => {
       const caller = access.caller(request);
       const value = flag(request, 'is_forbid_microphone');
-      const refusal = value || caller.role !== 1 ? undefined : microphoneRefusal(caller);
+      const refusal = value || isOwnRoleStaff(caller.role) ? undefined : microphoneRefusal(caller);
       if (refusal) throw plainRefusal(refusal.zh, refusal.en);
       change(request, 'is_forbid_microphone', value, caller);
       return {};
@@ -59,7 +60,7 @@ export function rightRoutes({ world }: CloudServices, access: Access): Routes {
     'manage/qv.big_class.check_auth': (request) => {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('user_id'));
-      if (caller.role !== 1 || !flag(request, 'is_open')) return { operation_flag: 1, msg: '' };
+      if (isOwnRoleStaff(caller.role) || !flag(request, 'is_open')) return { operation_flag: 1, msg: '' };
       const refusal = microphoneRefusal({ ...caller, me: member });
       if (refusal) return { operation_flag: 0, msg: refusal[request.language] };
       return { operation_flag: 1, msg: '' };

@@ -1,3 +1,4 @@
+import { isOwnRoleStaff, isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, Routes } from '../../contract';
 import { badFields, noRight } from '../support/refusals';
 import type { Access } from './access';
@@ -40,8 +41,8 @@ export function sharingRoutes(access: Access): Routes {
     // Every client sends this when it leaves, also one that never shared.
     'tools/qv.big_class.tools.single_screen_set': (request) => {
       const { room, me, role } = access.caller(request);
-      const sharer = (role !== 1 && request.text('controller_id')) || me.user_id;
-      if (role === 1 && request.text('is_multi_share') === '1') throw noRight();
+      const sharer = (isOwnRoleStaff(role) && request.text('controller_id')) || me.user_id;
+      if (isOwnRoleStudent(role) && request.text('is_multi_share') === '1') throw noRight();
       if (request.text('is_multi_share') === '1') room.sharer = sharer;
       else if (room.sharer === sharer) room.sharer = '';
       return {};
@@ -49,12 +50,12 @@ export function sharingRoutes(access: Access): Routes {
 
     'tools/qv.big_class.tools.multi_screen_store': (request) => {
       const { room, me, role } = access.caller(request);
-      if (role === 1 && room.multiShare.puppet_id !== me.user_id) return {};
+      if (isOwnRoleStudent(role) && room.multiShare.puppet_id !== me.user_id) return {};
       const { controller_id: leader } = room.multiShare;
-      const isEnd = role !== 1 && request.text('is_multi_share') === '0';
+      const isEnd = isOwnRoleStaff(role) && request.text('is_multi_share') === '0';
       // The end of a share can come after the begin of a colleague's.
       if (isEnd && leader && request.text('controller_id') !== leader) return {};
-      const given = (role === 1 ? ANSWER_FIELDS : MULTI_SHARE_FIELDS).filter(
+      const given = (isOwnRoleStudent(role) ? ANSWER_FIELDS : MULTI_SHARE_FIELDS).filter(
         (name) => typeof request.body[name] === 'string',
       );
       for (const name of given) room.multiShare[name] = request.text(name);

@@ -1,10 +1,12 @@
+import { ToolKindConstants as Tools, ToolStates } from '@common/class-tools';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND, timeText } from '../../world/clock';
 import type { SignIn } from '../../world/room-model';
 import { pageOf } from '../support/paging';
 import { badFields } from '../support/refusals';
 import type { Caller, Access } from './access';
-import { SIGN_IN } from './tools';
+
+const { IN_USE, ENDED } = ToolStates;
 
 /** Attendance: a sign-in runs while the tool of its kind is in use. */
 export function signInRoutes({ world }: CloudServices, access: Access): Routes {
@@ -12,7 +14,9 @@ export function signInRoutes({ world }: CloudServices, access: Access): Routes {
     continue_time - Math.floor((world.now() - created_at) / SECOND);
 
   function running({ room }: Caller): SignIn | undefined {
-    const tool = room.tools.find(({ tools_type, state }) => tools_type === SIGN_IN && state === 2);
+    const tool = room.tools.find(
+      ({ tools_type, state }) => tools_type === Tools.ATTENDANCE && state === IN_USE,
+    );
     const record = room.signIns.find(({ unique_key }) => unique_key === tool?.unique_key);
     return record && secondsLeft(record) > 0 ? record : undefined;
   }
@@ -56,7 +60,7 @@ export function signInRoutes({ world }: CloudServices, access: Access): Routes {
           (record) => ({
             created_at: timeText(record.created_at),
             signin_num: record.signed.length,
-            state: record === now ? 2 : 3,
+            state: record === now ? IN_USE : ENDED,
             unique_key: record.unique_key,
           }),
         ),

@@ -1,30 +1,37 @@
+import { RESPONDER_SECONDS, ToolKindConstants as Tools, ToolStates } from '@common/class-tools';
+import { isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { OpenTool } from '../../world/room-model';
 import { badFields, noRight, notThere } from '../support/refusals';
 import type { Caller, Access } from './access';
 
-const RESPONDER = 2;
-const RANDOM_SELECT = 3;
-const ANSWER_MACHINE = 5;
-export const SIGN_IN = 9;
+const KINDS: number[] = Object.values(Tools);
 /** Kinds that a page opens again when it enters: the others have requests of their own. */
-const SHOWN_AT_ENTRY = [1, RESPONDER, RANDOM_SELECT, 4, 7, 8];
-const [CLOSED, OPEN, IN_USE, ENDED] = [0, 1, 2, 3];
-const RACE_MS = 10 * SECOND;
+const SHOWN_AT_ENTRY: number[] = [
+  Tools.RANK_LIST,
+  Tools.RESPONDER,
+  Tools.RANDOM_SELECT,
+  Tools.COURSEWARE,
+  Tools.AUDIO,
+  Tools.VIDEO,
+];
+const { CLOSED, OPEN, IN_USE, ENDED } = ToolStates;
+const RACING: number[] = [OPEN, IN_USE];
+const RACE_MS = RESPONDER_SECONDS * SECOND;
 
 /** A race ends by itself when nobody answers. */
 const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
-  tools_type === RESPONDER && state === IN_USE && now >= started_at + RACE_MS ? ENDED : state;
+  tools_type === Tools.RESPONDER && state === IN_USE && now >= started_at + RACE_MS ? ENDED : state;
 
 /** Two may open the responder at the same moment: the race of either has the same key, also once it runs. */
 const isSameRace = (tool: OpenTool | undefined, now: number): tool is OpenTool =>
-  tool?.tools_type === RESPONDER && [OPEN, IN_USE].includes(stateOf(tool, now));
+  tool?.tools_type === Tools.RESPONDER && RACING.includes(stateOf(tool, now));
 
 const closed = () => notThere('工具已关闭，请重新打开', 'This tool was closed; open it again');
 
 function extraData(tool: OpenTool, now: number): object {
-  if (tool.tools_type === RESPONDER) {
+  if (tool.tools_type === Tools.RESPONDER) {
     const left = Math.max(0, Math.ceil((tool.started_at + RACE_MS - now) / SECOND));
     return {
       responded_count: tool.winner ? 1 : 0,
@@ -34,7 +41,7 @@ function extraData(tool: OpenTool, now: number): object {
       username: tool.winner?.username ?? '',
     };
   }
-  if (tool.tools_type === RANDOM_SELECT) {
+  if (tool.tools_type === Tools.RANDOM_SELECT) {
     return { rand_list: tool.candidates ?? [], rand_res: tool.chosen ?? null };
   }
   return {};
@@ -61,7 +68,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
   function open(request: CloudRequest): { unique_key: string } {
     const caller = access.staff(request);
     const kind = request.number('tools_type');
-    if (kind < 1 || kind > SIGN_IN) throw badFields('工具类型无效', 'There is no such tool');
+    if (!KINDS.includes(kind)) throw badFields('工具类型无效', 'There is no such tool');
     const replaced = toolOf(caller, kind);
     const race = isSameRace(replaced, world.now()) ? replaced : undefined;
     if (race?.state === IN_USE) return { unique_key: race.unique_key };
@@ -91,7 +98,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       const kind = request.number('tools_type');
       const state = request.number('state');
       const tool = toolOf(caller, kind);
-      if (kind === ANSWER_MACHINE && state === CLOSED) {
+      if (kind === Tools.ANSWER_MACHINE && state === CLOSED) {
         closeQuestion(caller, request.text('unique_key'));
         return {};
       }
@@ -104,7 +111,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       const key = request.text('unique_key');
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
       // Of two sign-ins that began at the same moment, this one goes on.
-      if (kind === SIGN_IN && state === IN_USE && key) {
+      if (kind === Tools.ATTENDANCE && state === IN_USE && key) {
         const record = caller.room.signIns.find(({ unique_key }) => unique_key === key);
         const operate_user_id = record?.operate_user_id ?? caller.me.user_id;
         Object.assign(tool, { unique_key: key, operate_user_id });
@@ -112,10 +119,10 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       tool.state = state;
       tool.should_respond_count = request.number('should_respond_count');
       tool.continue_time = request.number('continue_time') || tool.continue_time;
-      if (kind === RESPONDER) delete tool.winner;
+      if (kind === Tools.RESPONDER) delete tool.winner;
       if (state === IN_USE) {
         tool.started_at = world.now();
-        if (kind === SIGN_IN) startSignIn(caller, tool);
+        if (kind === Tools.ATTENDANCE) startSignIn(caller, tool);
       }
       return {};
     },
@@ -136,7 +143,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
 
     'tools/qv.big_class.tools.rob_answer': (request) => {
       const caller = access.caller(request);
-      const tool = toolOf(caller, RESPONDER);
+      const tool = toolOf(caller, Tools.RESPONDER);
       const isFirst = tool?.unique_key === request.text('key') && stateOf(tool, world.now()) === IN_USE;
       if (isFirst) {
         tool.winner = { lesson_user_id: caller.me.user_id, username: caller.me.user_name };
@@ -146,7 +153,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     },
 
     'tools/qv.big_class.tools.rob_pub_answer': (request) => {
-      const tool = toolOf(access.caller(request), RESPONDER);
+      const tool = toolOf(access.caller(request), Tools.RESPONDER);
       // "Nobody was first" would end the next race for everybody.
       if (tool?.unique_key !== request.text('key')) throw closed();
       return { lesson_user_id: tool.winner?.lesson_user_id ?? '', username: tool.winner?.username ?? '' };
@@ -155,13 +162,13 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     'tools/qv.big_class.tools.choose_rand_user': (request) => {
       const caller = access.caller(request);
       const { me, role } = caller;
-      if (role === 1 && (!me.on_platform || me.is_forbid_board)) throw noRight();
+      if (isOwnRoleStudent(role) && (!me.on_platform || me.is_forbid_board)) throw noRight();
       const candidates = request
         .list('user_list')
         .flatMap((entry) => (typeof entry === 'object' && !Array.isArray(entry) ? [entry] : []));
       const result = candidates[Math.floor(Math.random() * candidates.length)];
       if (!result) throw badFields('没有可选择的学员', 'There is nobody to choose from');
-      const tool = toolOf(caller, RANDOM_SELECT);
+      const tool = toolOf(caller, Tools.RANDOM_SELECT);
       if (tool) {
         tool.candidates = candidates.map(({ userId }) => ({ userId: String(userId) }));
         tool.chosen = { userId: String(result.userId) };

@@ -1,4 +1,5 @@
 import type { LessonRecord, RoleCode, StaffEntry } from '@common/records';
+import { RoleConstants } from '@common/roles';
 import type { CloudRequest } from '../../contract';
 import { secondsUntil, timeText } from '../../world/clock';
 import { find } from '../../world/find';
@@ -60,8 +61,8 @@ export function lessonRecords(
     platform_user: lesson.platform_user,
     play_url: lesson.state === 2 ? lesson.play_url : '',
     is_close_loop: lesson.is_close_loop,
-    teachers: staff(world, lesson, 0),
-    assistants: staff(world, lesson, 2),
+    teachers: staff(world, lesson, RoleConstants.TEACHER),
+    assistants: staff(world, lesson, RoleConstants.ASSISTANT),
   }));
 }
 

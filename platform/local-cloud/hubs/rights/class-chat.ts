@@ -1,3 +1,4 @@
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { parsedJson } from '@common/parsed-json';
 import { hasOnlyPlainPictures } from '@common/plain-pictures';
 import type { WireMessage } from '../../../im/wire';
@@ -6,9 +7,7 @@ import type { World } from '../../world/world';
 import { classMember, studentOf } from './class-members';
 
 /** Kinds of messages that the discussion shows: a text, and one with pictures or a quote. */
-const TEXT = 1;
-const RICH = 27;
-const CHAT_KINDS = [TEXT, RICH];
+const CHAT_KINDS: number[] = [Kinds.TEXT_MSG, Kinds.AT_REPLY_MSG];
 
 type Signed = Record<'nick' | 'avatar', string>;
 
@@ -33,7 +32,7 @@ export const quotedIn = (chat: readonly ChatRow[], id: string, author: string): 
 /** A member's message in the discussion; undefined for all others. */
 export function saidIn({ type, payload }: WireMessage): RichText | undefined {
   if (type === 'TIMTextElem') return { content: payload.text };
-  const isRich = type === 'TIMCustomElem' && Number(payload.description) === RICH;
+  const isRich = type === 'TIMCustomElem' && Number(payload.description) === Kinds.AT_REPLY_MSG;
   return isRich ? (parsedJson<RichText>(payload.data) ?? undefined) : undefined;
 }
 
@@ -72,10 +71,11 @@ export function classMessage(world: World, message: WireMessage): WireMessage | 
   const { type, payload, from } = message;
   if (isStranger(world, message)) return undefined;
   if (type === 'TIMCustomElem' && !mayBeShown(world, from, payload.data)) return undefined;
-  const kind = type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? TEXT : NaN;
+  const kind =
+    type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? Kinds.TEXT_MSG : NaN;
   const signed = signature(world, from, kind);
   if (!signed) return undefined;
-  if (type !== 'TIMCustomElem' || kind !== RICH) return { ...message, ...signed };
+  if (type !== 'TIMCustomElem' || kind !== Kinds.AT_REPLY_MSG) return { ...message, ...signed };
   return { ...message, ...signed, payload: { ...payload, data: withTrueQuote(world, from, payload.data) } };
 }
 
@@ -91,7 +91,7 @@ export function classRecord(
   if (!signed || !CHAT_KINDS.includes(kind)) return signed && { ...record, ...signed };
   // A quote beside the data would be taken for one of the message itself.
   const { data: _data, srcId: _id, srcContent: _said, srcUserName: _by, srcUserId: _author, ...own } = record;
-  if (kind === TEXT) return { ...own, ...signed };
+  if (kind === Kinds.TEXT_MSG) return { ...own, ...signed };
   const data = withTrueQuote(world, userId, String(record.payload?.data));
   return { ...own, ...signed, payload: { ...record.payload, data } };
 }

@@ -1,3 +1,4 @@
+import { isStudentMember } from '@common/roles';
 import { find } from '../../world/find';
 import { roomOf } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
@@ -21,5 +22,5 @@ export function classMember({ data }: World, userId: string): ClassMember | unde
 /** Undefined for everybody else. */
 export function studentOf(world: World, userId: string): ClassMember | undefined {
   const found = classMember(world, userId);
-  return found?.member.role === 1 && !found.member.is_assistant ? found : undefined;
+  return found && isStudentMember(found.member) ? found : undefined;
 }

@@ -1,3 +1,4 @@
+import { isOwnRoleStaff } from '@common/roles';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { recordingRoomId } from '../../recording/ids';
 import { MINUTE, SECOND, secondsUntil } from '../../world/clock';
@@ -23,7 +24,7 @@ export const teachesIn = ({ data }: World, { lecturers }: Live, userId: string):
 /** The board is prepared before the class, maybe with tomorrow's test: who is only a student comes later. */
 export function isOpenTo(world: World, { state, start_at, people }: Lesson, unionid: string): boolean {
   if (state !== 0 || secondsUntil(start_at, world.now()) <= STUDENTS_ENTER_BEFORE_SECONDS) return true;
-  return people.some((entry) => entry.unionid === unionid && entry.role !== 1);
+  return people.some((entry) => entry.unionid === unionid && isOwnRoleStaff(entry.role));
 }
 
 /**
@@ -43,7 +44,8 @@ export function mayEnter(
       (known) => known.room_id === roomId || recordingRoomId(known) === roomId,
     );
     if (!lesson || userId === recorderId(lesson)) return true;
-    const people = lesson.room_id === roomId ? lesson.people : lesson.people.filter(({ role }) => role !== 1);
+    const people =
+      lesson.room_id === roomId ? lesson.people : lesson.people.filter(({ role }) => isOwnRoleStaff(role));
     const member = people.find(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
     // A class can be moved after its members have got their signatures.
     return !!member && isOpenTo(world, lesson, member.unionid);

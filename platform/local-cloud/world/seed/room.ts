@@ -1,3 +1,4 @@
+import { isStudentMember } from '@common/roles';
 import { MINUTE } from '../clock';
 import type { Lesson, Person } from '../model';
 import { memberId, roomOf } from '../open-room';
@@ -40,9 +41,7 @@ const LARGE_PODIUM = 8;
 export function gatherLargeClass(lesson: Lesson, people: Record<string, Person>): void {
   const { members } = roomOf(lesson, people);
   // The first eight are for people who try the client.
-  const students = Object.values(members)
-    .filter((member) => member.role === 1 && !member.is_assistant)
-    .slice(CLIENT_STUDENTS);
+  const students = Object.values(members).filter(isStudentMember).slice(CLIENT_STUDENTS);
   for (const [index, student] of students.entries()) {
     const is_online = index % ABSENT_EVERY ? 1 : 0;
     Object.assign(student, { is_online, enter_state: is_online, terminal_type: 1 + (index % 4) });
@@ -60,7 +59,7 @@ export function fillRoom(lesson: Lesson, people: Record<string, Person>, now: nu
     const { role } = lesson.people.find(({ unionid }) => unionid === `un_${key}`)!;
     return room.members[memberId(lesson, `un_${key}`, role)]!;
   };
-  const students = Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
+  const students = Object.values(room.members).filter(isStudentMember);
   for (const student of students) Object.assign(student, { is_online: 1, enter_state: 1 });
   for (const [key, reward] of Object.entries(REWARDS)) memberOf(key).reward = reward;
   ON_PODIUM.forEach((key, index) =>

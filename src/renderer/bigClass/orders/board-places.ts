@@ -1,5 +1,5 @@
 import type { Flag } from '@common/records';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { toDragText, useAuthModule, useClassGlobalModule, useOperateAuthModule } from '@classroom/store';
 import { isStudentMember, isTeacherMember } from '@classroom/store/members';
 import type { BoardPlacement, DropTarget } from '@classroom/constants';

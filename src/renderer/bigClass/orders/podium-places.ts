@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import {
   useAuthModule,
   useClassGlobalModule,

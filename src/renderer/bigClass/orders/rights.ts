@@ -1,8 +1,8 @@
 import type { Flag } from '@common/records';
 import type { ClassMessage } from '@classroom/constants/class-messages';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { MEMBER_ORDERS, type RightField } from '@classroom/constants/member-orders';
-import { isOwnRoleTeacher } from '@foundation/constants/roles';
+import { isOwnRoleTeacher } from '@common/roles';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';

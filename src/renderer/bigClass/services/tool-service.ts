@@ -1,11 +1,8 @@
 import type { Flag } from '@common/records';
 import { eachOf, numbersOf } from '@common/wire-numbers';
-import { ToolKindConstants, type ToolKind } from '@classroom/constants';
+import { ToolKindConstants, ToolStates, type ToolKind, type ToolState } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { ownId, postForLesson } from './lesson-commands';
-
-/** 0 closed, 1 open, 2 in use, 3 ended. */
-type ToolState = 0 | 1 | 2 | 3;
 
 interface Chosen {
   userId: string;
@@ -175,7 +172,7 @@ export class ToolService {
 
   /** The question's results are closed: who enters later has none. */
   closeAnswerQuestion(id: string) {
-    return this.updateToolState(ToolKindConstants.ANSWER_MACHINE, 0, id);
+    return this.updateToolState(ToolKindConstants.ANSWER_MACHINE, ToolStates.CLOSED, id);
   }
 
   submitAnswer(answer: { id: string; userId: string; answer: string[]; isRight: Flag }) {

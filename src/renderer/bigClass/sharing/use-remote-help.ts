@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core';
 import { computed, onScopeDispose, watch, type Ref } from 'vue';
+import { isOwnRoleTeacher } from '@common/roles';
 import { steadyNow } from '@common/steady-time';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
@@ -142,7 +143,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
   useEventListener(window, 'keydown', type);
   watch(mayHelp, (isAllowed) => {
     if (!isAllowed) release();
-    if (self.role === 0 || self.userInfo.on_platform) return;
+    if (isOwnRoleTeacher(self.role) || self.userInfo.on_platform) return;
     // In a live with an audience only people on the podium may send commands.
     if (isAllowed) quorvoTrtc.switchAnchorRole();
     else quorvoTrtc.switchAudienceRole();

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import type { Fault } from '@foundation/testing/faulty-network';
 import type { ToolName } from './tools';
 import { loadMember, WholeClass, type Member } from './whole-class';

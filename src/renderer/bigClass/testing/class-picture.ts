@@ -1,5 +1,5 @@
 import { SwitchStatus } from '@classroom/constants/screen-share';
-import { ToolKindConstants } from '@classroom/constants/tools';
+import { ToolKindConstants } from '@common/class-tools';
 import type { UserListAnswer } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants/lessons';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { anyFault, farServers } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { contestTool } from './contested-tools';

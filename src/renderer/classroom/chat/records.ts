@@ -1,6 +1,6 @@
 import type { Flag } from '@common/records';
 import type { RichChat } from '../constants/class-messages';
-import { ImCustomMsgKinds, type ChatMessageState, type LocalChatKinds } from '../constants/im-messages';
+import { ImCustomMsgKinds, type ChatMessageState, type LocalChatKinds } from '@common/class-message-kinds';
 
 /** One chat message, as both the class and its discussion window keep it. */
 export interface DiscussMessage {

@@ -1,9 +1,9 @@
 import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import type { BoardPlacement } from './board-tiles';
-import { ImCustomMsgKinds as Kinds } from './im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import type { MEMBER_ORDERS, RightField, RightForAll } from './member-orders';
 import type { ScreenShareEnums } from './screen-share';
-import type { ToolKind, ToolKindConstants } from './tools';
+import type { ToolKind, ToolKindConstants } from '@common/class-tools';
 
 type Member = Readonly<MemberRecord>;
 

@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { listOf } from '@common/wire-numbers';
-import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from './im-messages';
+import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@common/class-message-kinds';
 
 interface MemberOrder {
   /** Of the message that tells the room. */

@@ -1,5 +1,7 @@
 import type { Flag, MemberRecord } from '@common/records';
 
+export { isAssistantMember, isStudentMember, isTeacherMember } from '@common/roles';
+
 export type Members = Record<string, MemberRecord>;
 
 /** The own record carries more than those of the others. */
@@ -32,15 +34,6 @@ export function applyChanges(member: Partial<MemberRecord>, changes: readonly Me
     if (stateType) Object.assign(member, { [stateType]: flag });
   }
 }
-
-/*
- * Kinds of members in the list. The list gives assistants the students' role; one's own role is another
- * matter: `isOwnRoleTeacher` and its neighbours.
- */
-type Listed = Readonly<Pick<MemberRecord, 'role' | 'is_assistant'>>;
-export const isTeacherMember = (member: Listed): boolean => member.role === 0 && !member.is_assistant;
-export const isAssistantMember = (member: Listed): boolean => Boolean(member.is_assistant);
-export const isStudentMember = (member: Listed): boolean => member.role === 1 && !member.is_assistant;
 
 const TEACHER_MARK = 'lt_';
 

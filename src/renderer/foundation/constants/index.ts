@@ -1,4 +1,5 @@
 export * from './analytics-events';
 export * from './lessons';
 export * from './login';
-export * from './roles';
+export * from './terminals';
+export * from '@common/roles';

@@ -9,6 +9,7 @@ import {
 } from '@classroom/store';
 import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
+import { ListedRoles } from '@common/roles';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -56,10 +57,10 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn, onLeftOrder
 
   function announce(): void {
     const own = services.user.getUserInfo() as MemberRecord;
-    const role = services.user.isTeacherRole() ? 0 : 1;
+    const role = services.user.isTeacherRole() ? ListedRoles.TEACHER : ListedRoles.STUDENT_OR_ASSISTANT;
     const userInfo = { ...own, is_online: 1, terminal_type: terminalType(), role } as const;
     quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_INFO, data: { userInfo } });
-    if (role === 1 && useRootStore().inClass && !isWelcomed) welcome(userInfo);
+    if (role !== ListedRoles.TEACHER && useRootStore().inClass && !isWelcomed) welcome(userInfo);
     isWelcomed = true;
   }
 

@@ -1,4 +1,4 @@
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import type { ServicesRoot } from '../../services/services-root';
 import type { StoredTool } from '../../services/tool-service';
@@ -15,7 +15,7 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
     const { tools_type: kind, operate_user_id: opener, unique_key: key } = tool;
     if (kind === Tools.ANSWER_MACHINE || kind === Tools.COUNTDOWN || kind === Tools.ATTENDANCE) return;
     tools.commit('setToolUsedKey', { key: kind, value: opener });
-    if (kind === Tools.RANK_LIST && tool.state !== 0) {
+    if (kind === Tools.RANK_LIST && tool.state !== ToolStates.CLOSED) {
       tools.commit('setRankListShow', true);
       tools.commit('setToolUniqueKey', { key: kind, value: key });
     } else if (kind === Tools.RESPONDER) restoreResponder(tool);
@@ -25,8 +25,8 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
   function restoreResponder({ state, extra_data: extra, unique_key: value }: StoredTool): void {
     const { lesson_user_id: userId = '', username: userName = '' } = extra;
     tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
-    if (state === 1 && self.selfIsStaff) tools.commit('updateResponder', { isOpen: true });
-    else if (state === 2) {
+    if (state === ToolStates.OPEN && self.selfIsStaff) tools.commit('updateResponder', { isOpen: true });
+    else if (state === ToolStates.IN_USE) {
       tools.commit('updateResponder', {
         isOpen: true,
         isStart: true,
@@ -35,7 +35,7 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
         canResponseCount: extra.should_respond_count ?? 0,
         leftTime: extra.left_time ?? 0,
       });
-    } else if (state === 3) {
+    } else if (state === ToolStates.ENDED) {
       tools.commit('updateResponder', {
         isOpen: true,
         isEnd: true,
@@ -48,7 +48,7 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
   }
 
   function restoreRandomSelect({ state, extra_data: extra, unique_key: id }: StoredTool): void {
-    if (state === 0) return;
+    if (state === ToolStates.CLOSED) return;
     const { rand_list: list = [], rand_res: result } = extra;
     const { isOpen, id: openId, result: shown } = tools.randomSelect;
     if (isOpen && openId === id && shown === (result?.userId ?? '')) return;

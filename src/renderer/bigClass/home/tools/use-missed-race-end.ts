@@ -3,6 +3,7 @@ import {
   ImCustomMsgKinds as Kinds,
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
+  ToolStates,
 } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { askSpread } from '../../ask-spread';
@@ -10,7 +11,7 @@ import { useClassroom } from '../../page';
 import type { StoredTool } from '../../services/tool-service';
 import { useEntryQuestion } from '../../use-entry-question';
 
-const IN_USE = 2;
+const { IN_USE } = ToolStates;
 /** By then everybody has heard the result. */
 const RESULT_MS = (RESPONDER_SECONDS + 10) * 1000;
 

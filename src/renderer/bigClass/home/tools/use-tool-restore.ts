@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core';
 import { onScopeDispose, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { askSpread } from '../../ask-spread';
@@ -40,7 +40,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
         tools.commit('setRankListShow', false);
         tools.initResponder();
         const hasPick = list?.some(
-          ({ tools_type: kind, state }) => kind === Tools.RANDOM_SELECT && state !== 0,
+          ({ tools_type: kind, state }) => kind === Tools.RANDOM_SELECT && state !== ToolStates.CLOSED,
         );
         if (!hasPick) tools.initRandomSelect();
       }

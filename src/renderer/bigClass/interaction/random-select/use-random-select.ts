@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
 import {
   useAuthModule,
   useOperateAuthModule,
@@ -18,7 +18,7 @@ import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { usePodiumButton } from '../use-podium-button';
 
-const CLOSED = 0;
+const { CLOSED } = ToolStates;
 const MOST_CANDIDATES = 20;
 /** A spin, and the moment after it in which everybody reads the name. */
 export const SPIN_MS = 2600;

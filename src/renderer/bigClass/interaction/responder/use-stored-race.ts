@@ -2,6 +2,7 @@ import {
   ImCustomMsgKinds as Kinds,
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
+  ToolStates,
 } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { carryOut, untilAccepted } from '@foundation/http';
@@ -11,9 +12,7 @@ import { tellRoom } from '../../services/messages/tell-room';
 import { tellSilence } from '../../tell-silence';
 import type { TeacherRace } from './use-race';
 
-export const CLOSED = 0;
-export const OPEN = 1;
-export const IN_USE = 2;
+export const { CLOSED, OPEN, IN_USE } = ToolStates;
 
 /** The race as the server keeps it. `latestPress` tells of the press that is carried out whether it is still the last. */
 export function useStoredRace(

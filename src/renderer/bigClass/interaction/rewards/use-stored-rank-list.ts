@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
@@ -7,7 +7,7 @@ import type { CustomMessage } from '../../services/messages/records';
 import { sayUntilHeard } from '../../services/messages/tell-room';
 import { useEntryQuestion } from '../../use-entry-question';
 
-const CLOSED = 0;
+const { CLOSED } = ToolStates;
 
 type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
 

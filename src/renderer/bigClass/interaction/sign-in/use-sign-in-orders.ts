@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { carryOut, failureText, untilAccepted } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -11,8 +11,7 @@ import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../begin-tool';
 
-const IN_USE = 2;
-const ENDED = 3;
+const { IN_USE, ENDED } = ToolStates;
 export const END_QUESTION = 'end-sign-in';
 
 /** A second request changes nothing more. */

@@ -1,5 +1,5 @@
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds } from '@common/class-message-kinds';
 import { usePersonalInfoModule } from '@classroom/store';
 import { createBoardMessage, hearBoardMessage, type BoardRecord } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';

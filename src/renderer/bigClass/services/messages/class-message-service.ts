@@ -3,11 +3,7 @@ import { messageTime } from '@common/message-id';
 import { bigClassIpc } from '@classroom/bridge';
 import type { ContentItem } from '@classroom/chat';
 import type { ClassMessage, ClassMessageKind } from '@classroom/constants/class-messages';
-import {
-  ChatMessageStates,
-  ImCustomMsgKinds as Kinds,
-  MAXIMUM_SENDS,
-} from '@classroom/constants/im-messages';
+import { ChatMessageStates, ImCustomMsgKinds as Kinds, MAXIMUM_SENDS } from '@common/class-message-kinds';
 import { usePersonalInfoModule } from '@classroom/store';
 import { leaveTrace } from '@foundation/http';
 import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';

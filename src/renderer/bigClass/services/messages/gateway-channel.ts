@@ -1,7 +1,7 @@
 import { SocketImConnector, type EntryStep } from '@foundation/gateway';
 import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { ImCustomMsgKinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds } from '@common/class-message-kinds';
 import { usePersonalInfoModule } from '@classroom/store';
 import type { RoomOptions } from '../room-options';
 import type { WireRecord } from './records';

@@ -1,5 +1,5 @@
 import type { MemberRecord } from '@common/records';
-import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@common/class-message-kinds';
 import { ORDERED_FIELDS } from '@classroom/constants/member-orders';
 import { isStudentMember } from '@classroom/store/members';
 import { isOwnAddress } from '@foundation/bridge/own-address';

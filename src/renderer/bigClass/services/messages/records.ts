@@ -4,7 +4,7 @@ import {
   ImCustomMsgKinds as Kinds,
   MAXIMUM_SENDS,
   type ChatMessageState,
-} from '@classroom/constants/im-messages';
+} from '@common/class-message-kinds';
 import { realIdOf } from '@common/message-id';
 import type { ImMessage } from '@platform/im/contract';
 

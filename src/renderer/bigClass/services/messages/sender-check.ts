@@ -1,4 +1,4 @@
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { useClassGlobalModule, useOperateAuthModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { sayUntilHeard } from './tell-room';
 

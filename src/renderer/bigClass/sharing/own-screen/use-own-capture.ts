@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
+import { isOwnRoleTeacher } from '@common/roles';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { CAPTURED } from '@platform/av-engine/constants';
 import { useClassroom } from '../../page';
@@ -13,7 +14,7 @@ export function useOwnCapture() {
   const isRunning = () => share.currentScreenSharingUser.isSharing;
 
   /** In a live with an audience only people on the podium may send pictures. */
-  const isOnPodium = () => self.role === 0 || Boolean(self.userInfo.on_platform);
+  const isOnPodium = () => isOwnRoleTeacher(self.role) || Boolean(self.userInfo.on_platform);
   const takeAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAnchorRole());
   const leaveAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAudienceRole());
   // Leaving the podium makes this client a mere viewer, and its screen would no longer be sent.

@@ -4,6 +4,7 @@ import { subWindowIpc as ipc } from '@classroom/bridge';
 import { isDeviceField, MEMBER_ORDERS } from '@classroom/constants';
 import { usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
+import { isOwnRoleTeacher } from '@common/roles';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
 import { pickerPlace } from './bar-bounds';
@@ -28,7 +29,7 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   const chat = useStudentModule();
   /** "" while there is nothing to read, or the talk is in view. */
   const unread = computed(() => (opened.interaction ? '' : chat.unreadText));
-  const isOnPodium = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
+  const isOnPodium = computed(() => isOwnRoleTeacher(self.role) || Boolean(self.userInfo.on_platform));
 
   function isActive({ key }: Operation): boolean {
     return isDeviceField(key) ? !self.userInfo[key] : opened[key];

@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { ListedRoles } from '@common/roles';
 import { steadyNow } from '@common/steady-time';
 import { FIELDS_SET_BY_PODIUM } from '../../constants';
 import { findMember, isAssistantMember, type MemberChange } from '../members';
@@ -92,12 +93,12 @@ export const memberActions = {
     forgetChanges(userId);
     noteChanges(userId, ['is_online']);
     useUsersModule().commit('addUser', record);
-    if (record.role !== 0) commit('ADD_ONLINE_IDS_LIST', userId);
+    if (record.role !== ListedRoles.TEACHER) commit('ADD_ONLINE_IDS_LIST', userId);
     else if (!isAssistantMember(record)) {
       commit('ADD_TEACHER_IDS_LIST', userId);
       syncUser(userId, { stateType: 'is_online', flag: 1 });
     }
-    if (record.role !== 1) return;
+    if (record.role !== ListedRoles.STUDENT_OR_ASSISTANT) return;
     if (!record.on_platform) {
       if (carousel.isOpenCarousel && !isAssistantMember(record))
         commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', userId);

@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { ListedRoles } from '@common/roles';
 import { pickValues } from '@foundation/utilities/lists';
 import { sortUsersByName } from '@foundation/utilities/sort-users';
 import { defineSharedStore } from '../define-shared-store';
@@ -12,14 +13,13 @@ import { podiumActions } from './podium-actions';
 
 const membersOf = (ids: readonly string[]): MemberRecord[] => pickValues(useUsersModule().users, ids);
 const membersOnline = () => membersOf(useClassGlobalModule().onlineUserIdList);
-/** Assistants are listed with the students' role. */
-const withStudentRole = (one: MemberRecord) => one.role === 1;
+const isStudentOrAssistant = (one: MemberRecord) => one.role === ListedRoles.STUDENT_OR_ASSISTANT;
 const studentsOnline = () => membersOnline().filter(isStudentMember);
 const assistantsOnline = () => membersOnline().filter(isAssistantMember);
 const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
 const offPodium = () => {
   const { onPlatformUserIdList: onPodium } = useClassGlobalModule();
-  return membersOnline().filter((one) => withStudentRole(one) && !onPodium.includes(one.user_id));
+  return membersOnline().filter((one) => isStudentOrAssistant(one) && !onPodium.includes(one.user_id));
 };
 const everyStudentOnline = () =>
   Object.values(useUsersModule().users).filter((one) => isStudentMember(one) && one.is_online);
@@ -43,7 +43,7 @@ export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAu
     /** Members who are online, those on the podium first. */
     getNewOnlineAndOnPlatformList: () => [
       ...membersOf(useClassGlobalModule().onPlatformUserIdList).filter(
-        (one) => withStudentRole(one) && one.is_online,
+        (one) => isStudentOrAssistant(one) && one.is_online,
       ),
       ...offPodium(),
     ],

@@ -1,4 +1,4 @@
-import type { ToolKind } from '../../constants/tools';
+import type { ToolKind } from '@common/class-tools';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 import { currentLessonId, readOpenedStudentList, toggleLesson } from './opened-areas';

@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { ListedRoles } from '@common/roles';
 import { isDeviceField, ORDERED_FIELDS, type DeviceField } from '../../constants';
 import { findMember, isAssistantMember, type Members } from '../members';
 import type { StoredBoardPlaces } from '../shared/class-global';
@@ -26,7 +27,8 @@ function countOneself(answer: UserListAnswer, ownId: string): void {
   const own = findMember(answer.user_data, ownId);
   if (!own) return;
   own.is_online = 1;
-  if (own.role !== 0 && !answer.online_user_ids.includes(ownId)) answer.online_user_ids.push(ownId);
+  if (own.role !== ListedRoles.TEACHER && !answer.online_user_ids.includes(ownId))
+    answer.online_user_ids.push(ownId);
 }
 
 interface RecentChanges {
@@ -59,7 +61,7 @@ export function readUserList(
     isDoubtful ||= Boolean(record.is_online) !== Boolean(before.is_online);
     record.is_online = before.is_online;
     if (!before.is_online) online.delete(id);
-    else if (record.role !== 0) online.add(id);
+    else if (record.role !== ListedRoles.TEACHER) online.add(id);
   }
   const isFresh = (id: string, field: string) => {
     const before = findMember(known, id);

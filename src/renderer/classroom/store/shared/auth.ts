@@ -1,4 +1,4 @@
-import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../../constants/im-messages';
+import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@common/class-message-kinds';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 

@@ -1,5 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
-import { CarouselModes } from '../../constants/tools';
+import { CarouselModes } from '@common/class-tools';
 import { OnBoardMode } from '../../constants';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';

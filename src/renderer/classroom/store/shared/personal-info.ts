@@ -1,5 +1,5 @@
 import type { Flag, RoleCode } from '@common/records';
-import { isOwnRoleStaff, RoleConstants } from '@foundation/constants/roles';
+import { isOwnRoleStaff, RoleConstants } from '@common/roles';
 import type { DeviceField } from '../../constants';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, type MemberChange, type OwnRecord } from '../members';

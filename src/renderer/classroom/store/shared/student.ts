@@ -5,7 +5,7 @@ import {
   LocalChatKinds,
   type ChatMessageState,
   type ImCustomMsgKind,
-} from '../../constants/im-messages';
+} from '@common/class-message-kinds';
 import {
   fromHistory,
   type ChatLine,

@@ -1,4 +1,5 @@
 import type { MemberRecord } from '@common/records';
+import { isOwnRoleStudent } from '@common/roles';
 import { pickValues } from '@foundation/utilities/lists';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, findMember, isStudentMember, type MemberChange, type Members } from '../members';
@@ -54,7 +55,7 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
     SYNC_ALL_USERS_STATUS(change: ChangeForAll): void {
       useUsersModule().commit('syncAllUsersStatus', change);
       const self = usePersonalInfoModule();
-      const isStudent = self.role === 1 && !self.userInfo.is_assistant;
+      const isStudent = isOwnRoleStudent(self.role) && !self.userInfo.is_assistant;
       const isExcepted = change.except?.includes(self.getSelfUserId);
       if (isStudent && !isExcepted) self.commit('syncPersonalInfoStatus', { configList: [change] });
     },

@@ -12,6 +12,10 @@ export const ToolKindConstants = {
 } as const;
 export type ToolKind = (typeof ToolKindConstants)[keyof typeof ToolKindConstants];
 
+/** `state` of an open tool at the server. */
+export const ToolStates = { CLOSED: 0, OPEN: 1, IN_USE: 2, ENDED: 3 } as const;
+export type ToolState = (typeof ToolStates)[keyof typeof ToolStates];
+
 export const RESPONDER_SECONDS = 10;
 export const RANDOM_SELECT_SECONDS = 3;
 
