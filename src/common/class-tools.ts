@@ -12,6 +12,24 @@ export const ToolKindConstants = {
 } as const;
 export type ToolKind = (typeof ToolKindConstants)[keyof typeof ToolKindConstants];
 
+/** Whether the server's list of open tools has it, for whoever enters; the others have requests of their own. */
+const IS_LISTED = {
+  [ToolKindConstants.RANK_LIST]: true,
+  [ToolKindConstants.RESPONDER]: true,
+  [ToolKindConstants.RANDOM_SELECT]: true,
+  [ToolKindConstants.COURSEWARE]: true,
+  [ToolKindConstants.ANSWER_MACHINE]: false,
+  [ToolKindConstants.COUNTDOWN]: false,
+  [ToolKindConstants.AUDIO]: true,
+  [ToolKindConstants.VIDEO]: true,
+  [ToolKindConstants.ATTENDANCE]: false,
+} as const satisfies Record<ToolKind, boolean>;
+export type ListedTool = {
+  [Kind in ToolKind]: (typeof IS_LISTED)[Kind] extends true ? Kind : never;
+}[ToolKind];
+export const isListedTool = (kind: number): kind is ListedTool =>
+  Boolean((IS_LISTED as Record<number, boolean>)[kind]);
+
 /** `state` of an open tool at the server. */
 export const ToolStates = { CLOSED: 0, OPEN: 1, IN_USE: 2, ENDED: 3 } as const;
 export type ToolState = (typeof ToolStates)[keyof typeof ToolStates];

@@ -1,4 +1,4 @@
-import { RESPONDER_SECONDS, ToolKindConstants as Tools, ToolStates } from '@common/class-tools';
+import { isListedTool, RESPONDER_SECONDS, ToolKindConstants as Tools, ToolStates } from '@common/class-tools';
 import { isOwnRoleStudent } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
@@ -7,15 +7,6 @@ import { badFields, noRight, notThere } from '../support/refusals';
 import type { Caller, Access } from './access';
 
 const KINDS: number[] = Object.values(Tools);
-/** Kinds that a page opens again when it enters: the others have requests of their own. */
-const SHOWN_AT_ENTRY: number[] = [
-  Tools.RANK_LIST,
-  Tools.RESPONDER,
-  Tools.RANDOM_SELECT,
-  Tools.COURSEWARE,
-  Tools.AUDIO,
-  Tools.VIDEO,
-];
 const { CLOSED, OPEN, IN_USE, ENDED } = ToolStates;
 const RACING: number[] = [OPEN, IN_USE];
 const RACE_MS = RESPONDER_SECONDS * SECOND;
@@ -129,7 +120,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
 
     'tools/qv.big_class.tools.select': (request) => {
       const caller = access.caller(request);
-      const shown = caller.room.tools.filter(({ tools_type }) => SHOWN_AT_ENTRY.includes(tools_type));
+      const shown = caller.room.tools.filter(({ tools_type }) => isListedTool(tools_type));
       return {
         list: shown.map((tool) => ({
           tools_type: tool.tools_type,

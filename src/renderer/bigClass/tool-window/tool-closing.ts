@@ -1,4 +1,9 @@
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  ToolKindConstants as Tools,
+  type ClassTool,
+  type ToolKind,
+} from '@classroom/constants';
 import { useAnswerMachineModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { failureText, leaveTrace } from '@foundation/http';
@@ -8,13 +13,14 @@ import { onePerClass } from '../one-per-class';
 import { useClassroom } from '../page';
 import type { ServicesRoot } from '../services/services-root';
 
-const NAMES: Partial<Record<ToolKind, TextKey>> = {
+const NAMES: Record<ClassTool | typeof Tools.COURSEWARE, TextKey> = {
   [Tools.RANK_LIST]: 'c_awardList',
   [Tools.RESPONDER]: 'c_responder',
   [Tools.RANDOM_SELECT]: 'c_randomSelector',
   [Tools.COURSEWARE]: 'c_courseware',
   [Tools.ANSWER_MACHINE]: 'c_question',
   [Tools.COUNTDOWN]: 'c_timer',
+  [Tools.ATTENDANCE]: 'c_attendance',
 };
 const TEACHER_MARK = 'lt';
 
@@ -68,7 +74,8 @@ function closeNotice(closerId: string, toolType: ToolKind): string {
   const name = findMember(useUsersModule().users, closerId)?.user_name ?? '';
   const closer = closerId.includes(TEACHER_MARK) ? t('tutor') : `${t('ta')} ${name}`;
   const action = toolType === Tools.COURSEWARE ? t('c_changed') : t('c_closed');
-  return `${closer} ${action} ${NAMES[toolType] ? t(NAMES[toolType]) : ''}`.trim();
+  const tool = toolType in NAMES ? t(NAMES[toolType as keyof typeof NAMES]) : '';
+  return `${closer} ${action} ${tool}`.trim();
 }
 
 /** Each closed tool is told of once, however many tools are open. */

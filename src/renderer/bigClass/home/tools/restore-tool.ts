@@ -1,4 +1,10 @@
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  isListedTool,
+  ToolKindConstants as Tools,
+  ToolStates,
+  type ListedTool,
+} from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import type { ServicesRoot } from '../../services/services-root';
 import type { StoredTool } from '../../services/tool-service';
@@ -11,15 +17,27 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
 
+  const restorers: Record<ListedTool, ((tool: StoredTool) => void) | undefined> = {
+    [Tools.RANK_LIST]: restoreRankList,
+    [Tools.RESPONDER]: restoreResponder,
+    [Tools.RANDOM_SELECT]: restoreRandomSelect,
+    // The board shows these.
+    [Tools.COURSEWARE]: undefined,
+    [Tools.AUDIO]: undefined,
+    [Tools.VIDEO]: undefined,
+  };
+
   function restoreTool(tool: StoredTool): void {
-    const { tools_type: kind, operate_user_id: opener, unique_key: key } = tool;
-    if (kind === Tools.ANSWER_MACHINE || kind === Tools.COUNTDOWN || kind === Tools.ATTENDANCE) return;
+    const { tools_type: kind, operate_user_id: opener } = tool;
+    if (!isListedTool(kind)) return;
     tools.commit('setToolUsedKey', { key: kind, value: opener });
-    if (kind === Tools.RANK_LIST && tool.state !== ToolStates.CLOSED) {
-      tools.commit('setRankListShow', true);
-      tools.commit('setToolUniqueKey', { key: kind, value: key });
-    } else if (kind === Tools.RESPONDER) restoreResponder(tool);
-    else if (kind === Tools.RANDOM_SELECT) restoreRandomSelect(tool);
+    restorers[kind]?.(tool);
+  }
+
+  function restoreRankList({ state, unique_key: value }: StoredTool): void {
+    if (state === ToolStates.CLOSED) return;
+    tools.commit('setRankListShow', true);
+    tools.commit('setToolUniqueKey', { key: Tools.RANK_LIST, value });
   }
 
   function restoreResponder({ state, extra_data: extra, unique_key: value }: StoredTool): void {

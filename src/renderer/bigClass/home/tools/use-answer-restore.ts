@@ -3,6 +3,7 @@ import { steadyNow } from '@common/steady-time';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
   ImCustomMsgKinds as Kinds,
+  TOOL_MESSAGES,
   ToolKindConstants as Tools,
   type ClassMessage,
   type ReleasedQuestion,
@@ -90,7 +91,7 @@ export function useAnswerRestore() {
   const _getAnswer = useEntryQuestion({
     ask: () => ToolService.getAnswer(),
     show,
-    changedBy: [Kinds.SET_ANSWER_MSG, Kinds.SET_ANSWER_BEFORE_CLASS_MSG],
+    changedBy: TOOL_MESSAGES[Tools.ANSWER_MACHINE].kinds,
     isContestable: true,
   });
   // A colleague may have ended it in the break that has kept it from the server.

@@ -1,7 +1,7 @@
 import { watch } from 'vue';
 import {
-  ImCustomMsgKinds as Kinds,
   RESPONDER_SECONDS,
+  TOOL_MESSAGES,
   ToolKindConstants as Tools,
   ToolStates,
 } from '@classroom/constants';
@@ -22,7 +22,7 @@ export function useMissedRaceEnd(restoreTool: (tool: StoredTool) => void): void 
 
   const askForRace = useEntryQuestion({
     ask: () => ToolService.getToolState(),
-    changedBy: [Kinds.SHOW_RESPONDER_MSG],
+    changedBy: TOOL_MESSAGES[Tools.RESPONDER].kinds,
     show({ list }) {
       const race = list.find(({ tools_type: kind }) => kind === Tools.RESPONDER);
       if (race?.state === IN_USE) return;

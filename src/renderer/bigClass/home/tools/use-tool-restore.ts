@@ -1,6 +1,12 @@
 import { until } from '@vueuse/core';
 import { onScopeDispose, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  LISTED_TOOLS_MESSAGES,
+  TOOL_MESSAGES,
+  ToolKindConstants as Tools,
+  ToolStates,
+} from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { askSpread } from '../../ask-spread';
@@ -34,7 +40,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
 
   const restoreOpenTools = useEntryQuestion({
     ask: () => ToolService.getToolState(),
-    changedBy: [Kinds.SHOW_RESPONDER_MSG, Kinds.RANDOM_SELECT_MSG, Kinds.RANK_LIST_MSG],
+    changedBy: LISTED_TOOLS_MESSAGES,
     show({ list }, isReturn) {
       if (isReturn) {
         tools.commit('setRankListShow', false);
@@ -72,7 +78,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
 
   const restoreSignIn = useEntryQuestion({
     ask: () => ToolService.getAttendanceInit(self.getSelfUserId),
-    changedBy: [Kinds.ATTENDANCE_MSG],
+    changedBy: TOOL_MESSAGES[Tools.ATTENDANCE].kinds,
     show(signIn, isReturn) {
       if (!signIn.exist) {
         const hasEnded = isReturn && tools.attendance.isStart;

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, TOOL_MESSAGES, ToolKindConstants as Tools } from '@classroom/constants';
 import { useRootStore, useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { useEntryQuestion } from '../../use-entry-question';
@@ -100,7 +100,7 @@ export function useCountdown(entries = () => 1) {
       stored.follow(timer);
       shown.restore(timer, isReturn);
     },
-    changedBy: [Kinds.COUNTDOWN_MSG],
+    changedBy: TOOL_MESSAGES[Tools.COUNTDOWN].kinds,
     isContestable: true,
   });
   void askForTimer();

@@ -1,5 +1,10 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, ToolStates } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  TOOL_MESSAGES,
+  ToolKindConstants as Tools,
+  ToolStates,
+} from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
@@ -66,7 +71,7 @@ export function useStoredRankList() {
   /** Missed messages can come after newer ones. */
   const correct = useEntryQuestion({
     ask: isOpen,
-    changedBy: [Kinds.RANK_LIST_MSG],
+    changedBy: TOOL_MESSAGES[Tools.RANK_LIST].kinds,
     isContestable: true,
     show: (isShown) => orders.isUnderWay || tools.commit('setRankListShow', isShown),
   });

@@ -6,6 +6,7 @@ import {
   ImCustomMsgKinds as Kinds,
   isAboutMember,
   MEMBER_ORDERS,
+  TOOL_MESSAGES,
 } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
@@ -28,19 +29,24 @@ const ABOUT_CLASS: readonly number[] = [
   Kinds.AUTH_BOARD_ISMP4,
   Kinds.LESSON_STATE_MSG,
   Kinds.HIDE_VIDEO_AREA_MSG,
-  Kinds.RANK_LIST_MSG,
   Kinds.CAROUSEL_MSG,
-  Kinds.COUNTDOWN_MSG,
 ];
 
-/** The begin and the end of a share or tool make void what was said of it before. */
-const TURNS: Partial<Record<number, readonly string[]>> = {
-  [Kinds.SCREEN_SHARE_MSG]: ['launch', 'quit'],
-  [Kinds.RANDOM_SELECT_MSG]: ['open', 'close'],
-  [Kinds.SHOW_RESPONDER_MSG]: ['open', 'close'],
-  [Kinds.SET_ANSWER_MSG]: ['release', 'end'],
-  [Kinds.ATTENDANCE_MSG]: ['start', 'end'],
-};
+const OF_TOOLS = Object.values(TOOL_MESSAGES).map(({ kinds: [kind, ...others], turns }) => ({
+  kind,
+  others,
+  turns,
+}));
+/** The begin and the end of a share make void what was said of it before, and so do a tool's turns. */
+const TURNS = new Map<number, readonly string[]>([
+  [Kinds.SCREEN_SHARE_MSG, ['launch', 'quit']],
+  ...OF_TOOLS.map(({ kind, turns }) => [kind, turns] as const),
+]);
+/** Kinds that are another form of one: orders for everybody, and a question before the class. */
+const FORM_OF = new Map<number, number>([
+  [Kinds.FORBIDDEN_WORD_ALL_MSG, Kinds.FORBIDDEN_WORD_MSG],
+  ...OF_TOOLS.flatMap(({ kind, others }) => others.map((other) => [other, kind] as const)),
+]);
 
 interface Content {
   type: number;
@@ -50,9 +56,9 @@ interface Content {
   userId?: string;
 }
 
-function isTurn({ type, data = {} }: Content): boolean {
+function isTurn(type: number, data: object = {}): boolean {
   const { action, actionType = action } = data as { action?: string; actionType?: string };
-  return actionType !== undefined && Boolean(TURNS[type]?.includes(actionType));
+  return actionType !== undefined && Boolean(TURNS.get(type)?.includes(actionType));
 }
 
 /** A message as it takes its place among those of the room. */
@@ -84,17 +90,19 @@ function replaces(newer: Said, older: Said): boolean {
   return !other || (other.isStudent && !newer.except.includes(other.userId));
 }
 
-const toSaid = (message: Content, number: number): Said => ({
-  number,
-  at: steadyNow(),
-  // The one right whose orders for everybody are messages of another kind.
-  type: message.type === Kinds.FORBIDDEN_WORD_ALL_MSG ? Kinds.FORBIDDEN_WORD_MSG : message.type,
-  member: memberOf(message),
-  except: exceptedBy(message.data),
-  isTurn: isTurn(message),
-  sender: message.userId,
-  madeAt: madeAtOf(String(message.id)),
-});
+function toSaid(message: Content, number: number): Said {
+  const type = FORM_OF.get(message.type) ?? message.type;
+  return {
+    number,
+    at: steadyNow(),
+    type,
+    member: memberOf(message),
+    except: exceptedBy(message.data),
+    isTurn: isTurn(type, message.data),
+    sender: message.userId,
+    madeAt: madeAtOf(String(message.id)),
+  };
+}
 
 /**
  * Messages that only the gateway took miss the members without a gateway: the IM group gets them as soon as it can be

@@ -122,6 +122,20 @@ test.each([
     heard: [],
   },
   {
+    what: 'no end of a race after the next has begun',
+    kind: Kinds.SHOW_RESPONDER_MSG,
+    said: [{ action: 'close' }, { action: 'start' }],
+    heard: [{ action: 'start' }],
+  },
+  {
+    what: 'no question from before the class after its end',
+    said: [
+      { type: Kinds.SET_ANSWER_BEFORE_CLASS_MSG, data: { action: 'release' } },
+      { type: Kinds.SET_ANSWER_MSG, data: { action: 'end' } },
+    ],
+    heard: [{ action: 'end' }],
+  },
+  {
     what: 'the last state of the carousel',
     kind: Kinds.CAROUSEL_MSG,
     said: [carousel(false), carousel(true)],
