@@ -1,10 +1,10 @@
-import { appendFile, mkdir, rename, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { decodeFields } from '../http/form';
 import { sendBody } from '../http/page';
 import { badFields, notThere } from './support/refusals';
+import { openReportFile } from './support/report-file';
 import { find } from '../world/find';
 
 const QUESTIONS = {
@@ -51,23 +51,6 @@ const EMPTY_PICTURE = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABA
 const LONGEST_FEEDBACK = 10_000;
 /** Of one person. The file of the reports has the older ones, too. */
 const MOST_FEEDBACK = 100;
-const LARGEST_REPORT_FILE = 20 * 1024 * 1024;
-const SECRET_FIELDS = new Set(['token', 'password', 'confirem_password', 'phone_code', 'permission_token']);
-
-/** Lines that the clients report; one file beside the data, and one older one. */
-function openReportFile(path: string, log: (text: string) => void) {
-  let writing = Promise.resolve();
-  async function write(line: string): Promise<void> {
-    await mkdir(dirname(path), { recursive: true });
-    const { size } = await stat(path).catch(() => ({ size: 0 }));
-    if (size > LARGEST_REPORT_FILE) await rename(path, `${path}.old`);
-    await appendFile(path, line, { mode: 0o600 });
-  }
-  return (record: object) => {
-    const line = `${JSON.stringify(record, (key, value) => (SECRET_FIELDS.has(key) ? '***' : value))}\n`;
-    writing = writing.then(() => write(line)).catch((error) => log(`A report could not be kept: ${error}`));
-  };
-}
 
 /** Problem feedback, logs, KPI and analytics lines. */
 export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
