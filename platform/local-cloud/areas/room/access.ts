@@ -2,6 +2,7 @@ import type { MemberRecord, RoleCode } from '@common/records';
 import { isOwnRoleStudent, RoleConstants } from '@common/roles';
 import type { CloudRequest, CloudServices } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { isOpenTo } from '../../hubs/rights/may-enter';
 import type { Lesson } from '../../world/model';
 import { memberId, roomOf } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
@@ -30,10 +31,15 @@ export interface Caller {
   role: RoleCode;
 }
 
-/** Identifies the calling member and checks permissions. */
+/** Identifies the calling member and checks permissions: routes get the room of a class only here. */
 export function createAccess({ world, messenger }: CloudServices) {
   function caller(request: CloudRequest): Caller {
     const { lesson, roles } = ownLesson(world, request);
+    if (!isOpenTo(world, lesson, request.unionid()))
+      throw noRight(
+        '开课前30分钟内可进入教室',
+        'Cannot enter the classroom over 30 minutes before the course time',
+      );
     // Somebody with two roles stores the chosen one just before the room opens.
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
     const room = roomOf(lesson, world.data.people);

@@ -1,12 +1,10 @@
 import { isOwnRoleStaff, isTeacherMember } from '@common/roles';
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
-import { isOpenTo } from '../../hubs/rights/may-enter';
 import { channelId, recordingRoomId } from '../../recording/ids';
 import { secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
-import { noRight } from '../support/refusals';
 import { memberRecord, type Access, type Caller } from './access';
 import { onPodium } from './podium';
 import type { Presence } from './presence';
@@ -47,11 +45,6 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
 
   function initialize(request: CloudRequest) {
     const caller = access.caller(request);
-    if (!isOpenTo(world, caller.lesson, caller.me.unionid))
-      throw noRight(
-        '开课前30分钟内可进入教室',
-        'Cannot enter the classroom over 30 minutes before the course time',
-      );
     appear(caller, request.number('terminal_type', 1));
     const teacher = Object.values(caller.room.members).find(isTeacherMember);
     return {

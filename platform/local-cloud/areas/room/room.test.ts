@@ -129,10 +129,10 @@ test('outsiders and forged tokens stay out', async () => {
   expect((await ask(platform.guest, 'base/qv.big_class.initialize', { token: 'forged' })).code).toBe(401);
 });
 
-test('who is only a student enters from half an hour before the class on, and reads no list of its documents', async () => {
+test('a class is open to students from half an hour before it on, but for the list of its documents', async () => {
   const lesson = platform.cloud.services.world.data.lessons['1003']!;
   const codesOf = async (user: TestUser | undefined, query = {}) => {
-    const paths = ['base/qv.big_class.initialize', 'course/qv.big_class.lesson.flush'];
+    const paths = ['base/qv.big_class.initialize', 'message/qv.big_class.discuss_msg.list'];
     const lists = ['courseware/qv.big_class.class.list_ware', 'user/qv.big_class.user.courseware_list'];
     const answers = [...paths, ...lists].map((path) => user!.ask(path, { lesson_id: lesson.id }, query));
     return (await Promise.all(answers)).map(({ code }) => code);
