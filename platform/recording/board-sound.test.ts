@@ -18,7 +18,7 @@ beforeAll(async () => {
 afterAll(() => room.close());
 
 test('the recording hears what plays on the board, also when it began before, and its pauses', async () => {
-  const classWindow = await room.enter('901', 'lt_1', { isOnline: false });
+  const classWindow = await room.enter('901', 'lt_0_1', { isOnline: false });
   await classWindow.addScriptTag({ content: script });
   const music = await classWindow.evaluate((tone) => {
     const id = board.addAudioElement(tone);

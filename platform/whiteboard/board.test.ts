@@ -35,8 +35,8 @@ async function expectEqualBoards(...pages: Page[]): Promise<void> {
 }
 
 test('two people who draw at once, and one who comes late, see the same board', async () => {
-  const teacher = await room.enter('901', 'lt_1');
-  const student = await room.enter('901', 'lu_2');
+  const teacher = await room.enter('901', 'lt_0_1');
+  const student = await room.enter('901', 'lu_0_2');
   await student.evaluate(() => board.setBrushColor('#0000ff'));
   await Promise.all([
     drag(teacher, [
@@ -65,7 +65,7 @@ test('two people who draw at once, and one who comes late, see the same board', 
   ]);
   await student.evaluate(() => board.undo());
 
-  await expectEqualBoards(teacher, student, await room.enter('901', 'lu_3', { isOnline: false }));
+  await expectEqualBoards(teacher, student, await room.enter('901', 'lu_0_3', { isOnline: false }));
   const { elements } = (await stateOf(teacher)).boards[0];
   expect(elements).toHaveLength(4);
   expect(elements[3].box.h).toBeGreaterThan(2 * 320 * 1.3 - 1);
@@ -73,9 +73,9 @@ test('two people who draw at once, and one who comes late, see the same board', 
 });
 
 test('a cleared or wiped element comes back by undo, also for one who came in between', async () => {
-  const teacher = await room.enter('902', 'lt_1');
-  const student = await room.enter('902', 'lu_2');
-  await student.evaluate(() => board.setAccessibleUsers(['lu_2']));
+  const teacher = await room.enter('902', 'lt_0_1');
+  const student = await room.enter('902', 'lu_0_2');
+  await student.evaluate(() => board.setAccessibleUsers(['lu_0_2']));
   await drag(teacher, [
     [100, 100],
     [300, 300],
@@ -100,7 +100,7 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
   await expect.poll(() => count(teacher)).toBe(1);
   await teacher.evaluate(() => board.clear());
   await expect.poll(() => count(student)).toBe(0);
-  const late = await room.enter('902', 'lu_3');
+  const late = await room.enter('902', 'lu_0_3');
   expect(await count(late)).toBe(0);
 
   // On a slow connection the history gets the undo later than the room.
@@ -115,7 +115,7 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
 });
 
 test('what is selected moves and grows, and a zoom drag does not flood the room', async () => {
-  const page = await room.enter('903', 'lt_1');
+  const page = await room.enter('903', 'lt_0_1');
   await page.evaluate(() => board.setToolType(6));
   await drag(page, [
     [100, 100],
@@ -155,7 +155,7 @@ test('what is selected moves and grows, and a zoom drag does not flood the room'
 });
 
 test('files and pages: events come after the call and in order, a new board inside it', async () => {
-  const page = await room.enter('904', 'lt_1');
+  const page = await room.enter('904', 'lt_0_1');
   await namesOf(page);
   expect(await page.evaluate(() => board.addBoard())).toMatch(/^[0-9a-f]{8}#DEFAULT$/);
   expect(await namesOf(page)).toEqual(['ADDBOARD', 'GOTOBOARD']);
@@ -188,8 +188,8 @@ test('files and pages: events come after the call and in order, a new board insi
 });
 
 test('a student draws for the class but adds and turns no pages there', async () => {
-  const student = await room.enter('912', 'lu_2', { isOnline: false });
-  const late = await room.enter('912', 'lu_3', { isOnline: false });
+  const student = await room.enter('912', 'lu_0_2', { isOnline: false });
+  const late = await room.enter('912', 'lu_0_3', { isOnline: false });
   await student.evaluate(() => (board.addBoard(), board.gotoBoard('#DEFAULT')));
   await drag(student, [
     [100, 100],
@@ -203,8 +203,8 @@ test('a student draws for the class but adds and turns no pages there', async ()
 });
 
 test('a member turns pages alone until the others turn one', async () => {
-  const teacher = await room.enter('905', 'lt_1');
-  const student = await room.enter('905', 'lu_2');
+  const teacher = await room.enter('905', 'lt_0_1');
+  const student = await room.enter('905', 'lu_0_2');
   const boards = await teacher.evaluate(() => [board.addBoard(), board.addBoard()]);
   const shown = () => student.evaluate(() => board.getCurrentBoard());
   await expect.poll(shown).toBe(boards[1]);
@@ -224,7 +224,7 @@ test('a member turns pages alone until the others turn one', async () => {
 });
 
 test('a converted document shows its pages; one that fails is reported four times at most', async () => {
-  const page = await room.enter('906', 'lt_1');
+  const page = await room.enter('906', 'lt_0_1');
   const bytes = (await readFile(samplePath('slides.pptx'))).toString('base64');
   const result = await page.evaluate(async (text) => {
     const data = Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
@@ -286,8 +286,8 @@ const video = (page: Page, act: 'play' | 'pause' | 'jump' | 'none' = 'none') =>
   }, act);
 
 test('a video plays for everybody as its owner plays it', async () => {
-  const teacher = await room.enter('907', 'lt_1');
-  const student = await room.enter('907', 'lu_2');
+  const teacher = await room.enter('907', 'lt_0_1');
+  const student = await room.enter('907', 'lu_0_2');
   const address = `${room.platform.cloud.origin}/local/sample/lesson.mp4`.replace('http:', 'https:');
   await teacher.evaluate((url) => board.addVideoFile(url), address);
   await expect.poll(async () => (await video(student)).time).toBe(0);
@@ -295,7 +295,7 @@ test('a video plays for everybody as its owner plays it', async () => {
   await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
   await video(teacher, 'jump');
   await expect.poll(async () => (await video(student)).time).toBeGreaterThan(7.9);
-  const late = await room.enter('907', 'lu_3', { isOnline: false });
+  const late = await room.enter('907', 'lu_0_3', { isOnline: false });
   await expect.poll(async () => (await video(late)).time).toBeGreaterThan(7.9);
 
   await teacher.evaluate(() => board.switchFile('#DEFAULT'));
@@ -303,8 +303,8 @@ test('a video plays for everybody as its owner plays it', async () => {
 });
 
 test('a video that the browser pauses in a hidden page goes on for the others; what its user pauses stops for all', async () => {
-  const teacher = await room.enter('917', 'lt_1');
-  const student = await room.enter('917', 'lu_2');
+  const teacher = await room.enter('917', 'lt_0_1');
+  const student = await room.enter('917', 'lu_0_2');
   const hide = (isHidden: boolean) =>
     teacher.evaluate((value) => {
       Object.defineProperty(document, 'hidden', { value, configurable: true });
@@ -341,7 +341,7 @@ test('a video that the browser pauses in a hidden page goes on for the others; w
 });
 
 test('music tells each step of its way, with a wait before it sounds', async () => {
-  const page = await room.enter('911', 'lt_1');
+  const page = await room.enter('911', 'lt_0_1');
   const statuses = () =>
     page.evaluate(() =>
       member.events
@@ -356,8 +356,8 @@ test('music tells each step of its way, with a wait before it sounds', async () 
 });
 
 test('a broken connection ends no board, only a refusal does; both sides get what they missed', async () => {
-  const teacher = await room.enter('909', 'lt_1', { isOnline: false });
-  const student = await room.enter('909', 'lu_9', { isOnline: false });
+  const teacher = await room.enter('909', 'lt_0_1', { isOnline: false });
+  const student = await room.enter('909', 'lu_0_9', { isOnline: false });
   await student.context().setOffline(true);
   const file = { title: 'long '.repeat(700), resolution: '', pages: 1 };
   await teacher.evaluate((added) => {
@@ -376,14 +376,14 @@ test('a broken connection ends no board, only a refusal does; both sides get wha
   await expectEqualBoards(teacher, student);
 
   // A status that alone would read as a passing fault.
-  await room.platform.hook('board', { do: 'error', userId: 'lu_9', code: 503 });
+  await room.platform.hook('board', { do: 'error', userId: 'lu_0_9', code: 503 });
   const errors = () =>
     student.evaluate(() => member.events.flatMap(([name, code]) => (name === 'TEB_ERROR' ? [code] : [])));
   await expect.poll(errors).toEqual([503]);
 });
 
 test('a full board comes over a slow line, and what the network has swallowed is sent again', async () => {
-  const student = await room.enter('913', 'lu_2', { isOnline: false });
+  const student = await room.enter('913', 'lu_0_2', { isOnline: false });
   const line = await student.context().newCDPSession(student);
   const speed = { offline: false, latency: 0, downloadThroughput: 200_000, uploadThroughput: -1 };
   await line.send('Network.emulateNetworkConditions', speed);
@@ -392,9 +392,9 @@ test('a full board comes over a slow line, and what the network has swallowed is
     seq: ['teacher', index + 1],
     value: { boardId: '#DEFAULT', actions: [{ ...file, fid: `f${index}`, url: `${index}` }] },
   }));
-  await room.write('913', 'lt_1', records);
+  await room.write('913', 'lt_0_1', records);
 
-  const teacher = await room.enter('913', 'lt_1', { isOnline: false });
+  const teacher = await room.enter('913', 'lt_0_1', { isOnline: false });
   const writes = { left: 1 };
   await teacher.route('**/records', (route) => (writes.left-- > 0 ? undefined : route.continue()));
   await drag(teacher, [
@@ -409,7 +409,7 @@ test('a full board comes over a slow line, and what the network has swallowed is
 });
 
 test('the drawing is there again after a loss of the canvases, and sharp on a screen of another scale', async () => {
-  const page = await room.enter('914', 'lt_1');
+  const page = await room.enter('914', 'lt_0_1');
   await drag(page, [
     [100, 100],
     [300, 300],
@@ -437,7 +437,7 @@ test('the drawing is there again after a loss of the canvases, and sharp on a sc
 });
 
 test('a saved picture has the colour on which the board is seen', async () => {
-  const page = await room.enter('915', 'lt_1');
+  const page = await room.enter('915', 'lt_0_1');
   const corner = await page.evaluate(async () => {
     board.setGlobalBackgroundColor('transparent');
     document.querySelector<HTMLElement>('[data-board]')!.style.backgroundColor = 'rgb(26, 30, 38)';
@@ -450,7 +450,7 @@ test('a saved picture has the colour on which the board is seen', async () => {
 });
 
 test('a picture that is added over another one leaves it in sight', async () => {
-  const page = await room.enter('916', 'lt_1');
+  const page = await room.enter('916', 'lt_0_1');
   const boxes = await page.evaluate(async () => {
     const picture = document.createElement('canvas').toDataURL();
     const boxesNow = () => (board.getState() as any).boards[0].elements.map((element: any) => element.box);
@@ -464,11 +464,11 @@ test('a picture that is added over another one leaves it in sight', async () => 
 });
 
 test('a simple client without a clock draws for those who are there and for those who come late', async () => {
-  const teacher = await room.enter('910', 'lt_1');
+  const teacher = await room.enter('910', 'lt_0_1');
   const recordOf = (number: number, action: object) => ({
     seq: ['simple', number],
     value: {
-      operator: 'lt_2',
+      operator: 'lt_0_2',
       boardId: '#DEFAULT',
       actions: [{ el: `simple.${number}`, c: 'red', ...action }],
     },
@@ -480,24 +480,24 @@ test('a simple client without a clock draws for those who are there and for thos
     recordOf(3, { action: 4, at, text: 'Cleared', size: 320 }),
     recordOf(4, { action: 9, els: ['simple.3'] }),
   ];
-  await room.write('910', 'lt_2', records);
+  await room.write('910', 'lt_0_2', records);
   await teacher.evaluate((sent) => sent.forEach(board.addSyncData), records);
   expect((await stateOf(teacher)).boards[0].elements).toHaveLength(2);
-  await expectEqualBoards(teacher, await room.enter('910', 'lu_3', { isOnline: false }));
+  await expectEqualBoards(teacher, await room.enter('910', 'lu_0_3', { isOnline: false }));
 });
 
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {
-  const teacher = await room.enter('908', 'lt_1', { isOnline: false });
+  const teacher = await room.enter('908', 'lt_0_1', { isOnline: false });
   await drag(teacher, [
     [100, 100],
     [200, 200],
   ]);
   await teacher.close({ runBeforeUnload: true });
-  const student = await room.enter('908', 'lu_2', { isOnline: false });
+  const student = await room.enter('908', 'lu_0_2', { isOnline: false });
   await expect.poll(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
 
   const address = `${room.platform.cloud.origin}/local/board/908/records`;
-  const headers = { 'x-board-user': 'lt_1', 'x-board-signature': '9999999999.00' };
+  const headers = { 'x-board-user': 'lt_0_1', 'x-board-signature': '9999999999.00' };
   expect((await fetch(address, { headers })).status).toBe(403);
   expect((await fetch(address, { method: 'POST', headers, body: '{"records":[]}' })).status).toBe(403);
 });

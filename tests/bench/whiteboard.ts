@@ -35,8 +35,8 @@ const busyBoard = Array.from({ length: ELEMENTS }, (_, index) => {
 
 /** From the pointer's move at one member to the ink on the other's canvas, along a horizontal line. */
 async function measureStroke(room: BoardRoom): Promise<BenchRow[]> {
-  const writer = await room.enter('1', 'lt_1');
-  const reader = await room.enter('1', 'lu_2');
+  const writer = await room.enter('1', 'lt_0_1');
+  const reader = await room.enter('1', 'lu_0_2');
   await writer.evaluate(() => {
     Object.assign(window, { notes: [] });
     const note = ({ clientX, timeStamp }: PointerEvent) =>
@@ -130,8 +130,8 @@ const bench: Bench = async () => {
   const room = await openBoardRoom();
   try {
     const stroke = await measureStroke(room);
-    await room.write(BUSY_CLASS, 'lt_9', busyBoard);
-    const page = await room.enter(BUSY_CLASS, 'lt_1', { width: 1200, height: 600 });
+    await room.write(BUSY_CLASS, 'lt_0_9', busyBoard);
+    const page = await room.enter(BUSY_CLASS, 'lt_0_1', { width: 1200, height: 600 });
     const joining = await page.evaluate(() => member.joining);
     await showPictures(page, PICTURES);
     return [

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { isStudentId } from '@common/member-ids';
 import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
 import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
 import { boardAddress, boardHeaders } from '../../platform/whiteboard/sync/history';
@@ -26,7 +27,15 @@ export async function openBoardRoom(): Promise<BoardRoom> {
   const pages = await startTestPages();
   const script = await bundleForPage('tests/support/board-member.ts', 'support');
   const { origin: server, services } = platform.cloud;
-  const sign = (userId: string) => services.signatures.sign(BIG_CLASS_APP_ID, userId);
+  const { lessons } = services.world.data;
+
+  /** Signs in a member of the board's class, "lu_0_2" or "lt_0_1". */
+  function sign(classId: string, userId: string): string {
+    const { people } = (lessons[classId] ??= { ...lessons['1001']!, id: '0', room_id: classId, people: [] });
+    people.push({ unionid: userId.split('_')[2]!, role: isStudentId(userId) ? 1 : 0 });
+    return services.signatures.sign(BIG_CLASS_APP_ID, userId);
+  }
+
   return {
     platform,
     async enter(classId, userId, { isOnline = true, width = 880, height = 400 } = {}) {
@@ -40,7 +49,7 @@ export async function openBoardRoom(): Promise<BoardRoom> {
         classId,
         sdkAppId: Number(BIG_CLASS_APP_ID),
         userId,
-        userSig: sign(userId),
+        userSig: sign(classId, userId),
         server,
         styleConfig: { config: { ratio: '11:5' } },
       };
@@ -55,7 +64,8 @@ export async function openBoardRoom(): Promise<BoardRoom> {
       return page;
     },
     async write(classId, userId, records) {
-      const access = { server, classId, appId: BIG_CLASS_APP_ID, userId, signature: sign(userId) };
+      const signature = sign(classId, userId);
+      const access = { server, classId, appId: BIG_CLASS_APP_ID, userId, signature };
       const body = JSON.stringify({ records });
       await fetch(`${boardAddress(access)}/records`, { method: 'POST', headers: boardHeaders(access), body });
     },

@@ -31,3 +31,13 @@ test('the parts of an upload that nobody goes on with are deleted after a time',
   await vi.waitFor(async () => expect(await kept()).toEqual([]));
   expect(await send(3)).toBe(false);
 });
+
+test('of the uploads that somebody begins and never ends the last ones are kept', async () => {
+  const uploads = openPartUploads(join(folder, 'parts'), openObjects(join(folder, 'whole')));
+  const [paused, other, used] = ['un_s1', 'un_t1', 'un_s1'].map(uploads.begin);
+  await uploads.store(paused!, 1, Readable.from(['photo']));
+  await uploads.store(used!, 1, Readable.from(['photo']));
+  for (let count = 0; count < 99; count += 1) uploads.begin('un_s1');
+  expect([paused, other, used].map((id) => uploads.ownerOf(id!))).toEqual([undefined, 'un_t1', 'un_s1']);
+  await vi.waitFor(async () => expect(await readdir(join(folder, 'parts'))).toHaveLength(1));
+});

@@ -7,6 +7,8 @@ import { openObjects, type Objects } from './objects';
 
 /** Nobody goes on with an upload after such a pause: its parts are deleted. */
 const LONGEST_PAUSE_MS = HOUR;
+/** Of one person: with the next one that is begun, the one that has paused longest ends. */
+const MOST_UPLOADS = 100;
 
 interface Upload {
   owner: string;
@@ -40,11 +42,16 @@ export function openPartUploads(folder: string, objects: Objects) {
     if (!upload) return undefined;
     clearTimeout(upload.clock);
     upload.clock = setTimeout(() => void end(id).catch(() => {}), LONGEST_PAUSE_MS).unref();
+    // Those that have paused longest stand first.
+    uploads.delete(id);
+    uploads.set(id, upload);
     return upload;
   }
 
   return {
     begin(owner: string): string {
+      const own = [...uploads].filter(([, upload]) => upload.owner === owner);
+      if (own.length >= MOST_UPLOADS) void end(own[0]![0]).catch(() => {});
       const id = newToken();
       uploads.set(id, { owner, parts: new Set() });
       find(id);

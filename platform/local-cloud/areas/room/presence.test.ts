@@ -119,5 +119,6 @@ test('a pupil of one class gets neither messages nor pictures nor boards of anot
   const headers = { 'x-board-app': `${appId}`, 'x-board-user': userId, 'x-board-signature': userSig };
   const board = async (classId: number) =>
     (await fetch(`${platform.cloud.origin}/local/board/${classId}/records`, { headers })).status;
-  expect([await board(901001), await board(902001)]).toEqual([200, 403]);
+  // The last one belongs to no class.
+  expect([await board(901001), await board(902001), await board(999)]).toEqual([200, 403, 403]);
 });

@@ -30,7 +30,8 @@ export function isOpenTo(world: World, { state, start_at, people }: Lesson, unio
 /**
  * A signature says who somebody is, not where they belong: the room of a class is for its members, the one
  * where it is recorded for the teaching side. In a live only the teachers' group is closed to viewers: what
- * they may send into the other places is up to each hub. Other rooms come into being with their first member.
+ * they may send into the other places is up to each hub. Other rooms come into being with their first member, but no
+ * boards: the server keeps each one that was asked for.
  */
 export function mayEnter(
   world: World,
@@ -43,7 +44,8 @@ export function mayEnter(
     const lesson = Object.values(world.data.lessons).find(
       (known) => known.room_id === roomId || recordingRoomId(known) === roomId,
     );
-    if (!lesson || userId === recorderId(lesson)) return true;
+    if (!lesson) return service !== 'board';
+    if (userId === recorderId(lesson)) return true;
     const people =
       lesson.room_id === roomId ? lesson.people : lesson.people.filter(({ role }) => isOwnRoleStaff(role));
     const member = people.find(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
@@ -54,7 +56,7 @@ export function mayEnter(
     const live = liveAt(world, roomId);
     return !live || live.group_id === roomId || teachesIn(world, live, userId);
   }
-  // The server keeps each board that was asked for, and anybody can be a viewer.
+  // Anybody can be a viewer.
   if (appId === PUBLIC_CLASS_APP_ID && service === 'board') return liveInRoom(world, roomId) !== undefined;
   return true;
 }
