@@ -252,9 +252,23 @@ test('sub-windows are placed over the class and shown on request', async () => {
 
   // Where the user has put it.
   await list.setBounds({ x: 300 });
-  for (const type of ['hide', 'return']) {
-    await shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', { type });
+  const room = shell.window('bigClass');
+  const makeRoom = (isWanted: boolean) => shell.message('bigClass', 'makeRoom', isWanted);
+  const seen: boolean[] = [];
+  for (const step of [
+    () => makeRoom(true),
+    // Open again only once the room is free; closed and opened meanwhile.
+    ...[toggle, toggle, () => room.minimize(), () => makeRoom(false), () => room.restore()],
+    ...[() => makeRoom(true), toggle, () => makeRoom(false)],
+  ]) {
+    await step();
+    seen.push(list.isVisible());
   }
+  expect(seen).toEqual([false, false, false, false, false, true, false, false, false]);
+  await shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', { type: 'show' });
+  await list.setBounds({ x: 300 });
+  await makeRoom(true);
+  await makeRoom(false);
   expect([list.isVisible(), list.getBounds().x]).toEqual([true, 300]);
 
   await shell.message('bigClass', 'alwaysOnTopWindow', { key: 'bigClassMemberList', flag: true });

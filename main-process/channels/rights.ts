@@ -86,6 +86,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'createBigClassInteraction',
       'createBigClassScreenShareWindowSelect',
       'big-class-screen-share-start',
+      'makeRoom',
       'openExternal',
       'open',
       'capture',

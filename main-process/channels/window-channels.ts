@@ -80,18 +80,18 @@ export function windowChannels(client: Client): ChannelPart {
       async bigClassDisplayWindow(_sender, page, { type, data } = {}) {
         const window = windows.get(page);
         if (!window || !type) return;
-        if (type === 'return') return await window.showInactive();
-        const wasVisible = window.isVisible();
-        const isShowing = type === 'toggle' ? !wasVisible : type === 'show';
+        const wasOpen = windows.isOpen(page);
+        const isShowing = type === 'toggle' ? !wasOpen : type === 'show';
         const parent = windows.get('bigClass');
         if (isShowing && parent?.isMinimized()) {
           await parent.restore();
           await wait(PARENT_RESTORE_MS);
         }
         // Hidden ones too: their next `displayWindow` may name no place.
-        const placed = isShowing || !wasVisible ? windows.placeSubWindow(page, data) : undefined;
-        await Promise.all([placed, isShowing ? window.show() : window.hide()]);
+        const placed = isShowing || !wasOpen ? windows.placeSubWindow(page, data) : undefined;
+        await Promise.all([placed, windows.display(page, isShowing)]);
       },
+      makeRoom: (_sender, isWanted) => windows.makeRoom(isWanted),
 
       setWindowBounds: (_sender, { windowName, bounds }) => windows.get(windowName)?.setBounds(bounds),
       focusWindow: (_sender, page) => windows.get(page)?.focus(),

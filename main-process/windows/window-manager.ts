@@ -17,6 +17,7 @@ const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
   bigClassInteraction: 'bigClassMemberList',
   bigClassMemberList: 'bigClassInteraction',
 };
+const NEIGHBOUR_NAMES = Object.keys(NEIGHBOURS) as PageName[];
 
 /** Less comes from rounding on scaled displays. */
 const MOVED_PX = 3;
@@ -48,6 +49,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   /** Where sub-windows were put last, and why there. */
   private readonly places = new Map<PageName, { placement: Placement; bounds: Bounds }>();
   private rest: NodeJS.Timeout | undefined;
+  /** The class's page shows something for which discussion and members' list leave it no room. */
+  private isRoomWanted = false;
+  /** Those that come back when it needs the room no longer. */
+  private readonly away = new Set<PageName>();
 
   constructor(private readonly core: Core) {
     super();
@@ -183,12 +188,46 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     await window.setBounds(bounds);
   }
 
+  /** Whether its user has opened it, also while it is away. */
+  isOpen(page: PageName): boolean {
+    return this.away.has(page) || Boolean(this.get(page)?.isVisible());
+  }
+
+  /** Shows or hides a sub-window of the class; one that has to leave room waits. */
+  async display(page: PageName, isShown: boolean): Promise<void> {
+    const isWaiting = isShown && this.isRoomWanted && page in NEIGHBOURS;
+    if (isWaiting) this.away.add(page);
+    else this.away.delete(page);
+    await (isShown && !isWaiting ? this.get(page)?.show() : this.get(page)?.hide());
+  }
+
+  async makeRoom(isWanted: boolean): Promise<void> {
+    this.isRoomWanted = isWanted;
+    if (!isWanted) return await this.bringBack();
+    const pages = NEIGHBOUR_NAMES.filter((page) => this.isOpen(page));
+    pages.forEach((page) => this.away.add(page));
+    await Promise.all(pages.map((page) => this.get(page)?.hide()));
+  }
+
+  /** With the class: alone they would stand over other programs. */
+  private async bringBack(): Promise<void> {
+    const pages = [...this.away];
+    if (this.isRoomWanted || this.get('bigClass')?.isMinimized()) return;
+    await Promise.all(pages.map((page) => this.get(page)?.showInactive()));
+    // The room may be wanted again.
+    if (this.isRoomWanted) return;
+    pages.forEach((page) => this.away.delete(page));
+    await this.placeAgain();
+    this.tellRoom();
+  }
+
   /**
    * The faces of a share have another size, or a neighbour has gone: windows that nobody has moved since take the
    * place that they would get now.
    */
   async placeAgain(): Promise<void> {
-    for (const page of Object.keys(NEIGHBOURS) as PageName[]) {
+    if (this.isRoomWanted) return;
+    for (const page of NEIGHBOUR_NAMES) {
       const window = this.get(page);
       const place = this.places.get(page);
       if (!window?.isVisible() || !place) continue;
@@ -242,11 +281,13 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     window.on('gone', (reason) => this.emit('gone', page, reason));
     window.on('closed', () => {
       this.slots.delete(page);
+      this.away.delete(page);
       this.emit('closed', page);
     });
     if (page === 'bigClass' || PAGES[page].parent === 'bigClass') {
       for (const event of PLACE_EVENTS) window.on(event, () => this.tellRoom());
     }
+    if (page === 'bigClass') window.on('restore', () => this.core.follow(this.bringBack()));
     if (page in NEIGHBOURS) window.on('hide', () => this.core.follow(this.placeAgain()));
     const ids = [...this.slots].map(([name, { contentId }]) => [name, contentId]);
     this.core.store.setData({ currentWindowIds: Object.fromEntries(ids) });

@@ -128,6 +128,10 @@ export interface AvEngineEvents {
   onScreenCaptureStarted: [surface: number];
   /** A start that led to nothing: the user closed the browser's picker. A capture that ran before goes on. */
   onScreenCaptureCancelled: [];
+  /**
+   * The browser's picker opens or has closed. After a start that was given up it stays open until the user answers.
+   */
+  onScreenPicker: [isOpen: boolean];
   /** Newer thumbnails than in the latest list are ready. Comes once after each list. */
   onScreenSourcesRefreshed: [];
   onScreenCapturePaused: [reason: number];

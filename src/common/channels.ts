@@ -13,8 +13,7 @@ export type LogLevel = 'error' | 'warn' | 'info' | 'verbose' | 'debug' | 'silly'
 export type CloseType = 'close' | 'reload' | 'initFail' | 'hide';
 export type WindowQuestion = 'isFullScreen' | 'isMaximized' | 'isMinimized' | 'isVisible' | 'isAlwaysOnTop';
 
-/** "return" shows it where it stood, and leaves the focus where it is. */
-export type SubWindowChange = 'show' | 'hide' | 'toggle' | 'return';
+export type SubWindowChange = 'show' | 'hide' | 'toggle';
 
 /** A plain window operation: page name and the operation's arguments. */
 export interface WindowOperation {
@@ -65,6 +64,8 @@ export type MessagesToMain = {
   alwaysOnTopWindow: [{ key: PageName; flag: boolean }];
   displayWindow: [page: PageName, show: boolean, bounds?: Partial<Bounds> | null];
   bigClassDisplayWindow: [page: SubWindowName, options: { type?: SubWindowChange; data?: Placement }];
+  /** Discussion and members' list leave the class's page free, and come back as they were. */
+  makeRoom: [isWanted: boolean];
   setWindowBounds: [{ windowName: PageName; bounds: Partial<Bounds> }];
   focusWindow: [page: PageName];
   theSetToolsBounds: [];

@@ -19,10 +19,11 @@ test('a minimised window is not resumed before its user opens it', async () => {
   const screen = new ScreenCapture({ events, onPicture() {}, onChange() {} });
   await screen.start();
   screen.resume();
-  expect(emitLater).not.toHaveBeenCalled();
+  const resumes = () => emitLater.mock.calls.filter(([name]) => name === 'onScreenCaptureResumed').length;
+  expect(resumes()).toBe(0);
   track.muted = false;
   screen.resume();
-  expect(emitLater).toHaveBeenCalledOnce();
+  expect(resumes()).toBe(1);
   screen.stop();
 });
 

@@ -52,6 +52,8 @@ export class ScreenCapture {
   private sizeTimer: ReturnType<typeof setInterval> | undefined;
   /** The latest start, until the user has chosen. */
   private choice: object | undefined;
+  /** Pickers that the user has not answered; the browser shows one after the other. */
+  private questions = 0;
 
   constructor(private readonly options: ScreenOptions) {}
 
@@ -121,11 +123,19 @@ export class ScreenCapture {
   }
 
   /** The computer's sound is always captured: it can be switched on and off while the share runs. */
-  private choose(): Promise<MediaStream> {
-    return navigator.mediaDevices.getDisplayMedia({
-      video: { displaySurface: this.targetType === CAPTURED.screen ? 'monitor' : 'window' },
-      audio: COMPUTER_SOUND,
-    });
+  private async choose(): Promise<MediaStream> {
+    const { events } = this.options;
+    this.questions += 1;
+    events.emitLater('onScreenPicker', true);
+    try {
+      return await navigator.mediaDevices.getDisplayMedia({
+        video: { displaySurface: this.targetType === CAPTURED.screen ? 'monitor' : 'window' },
+        audio: COMPUTER_SOUND,
+      });
+    } finally {
+      this.questions -= 1;
+      if (this.questions === 0) events.emitLater('onScreenPicker', false);
+    }
   }
 
   private watch(track: MediaStreamTrack): void {

@@ -25,21 +25,7 @@ export function useSubWindows(): void {
   create('bigClassMemberList');
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
-  /** Those that a dialog has no room beside: they are back when it is closed. */
-  let away: WindowAbove[] = [];
-  watch(isRoomWanted, (isWanted) => {
-    const isAway = ({ name }: WindowAbove) => away.some((one) => one.name === name);
-    if (isWanted && !share.getIsSelfScreenSharing) {
-      away = windowsAbove.value.filter(({ name }) => SIDE_WINDOWS.includes(name));
-    }
-    for (const { name } of away) ipc.setBigClassDisplayWindow(name, { type: isWanted ? 'hide' : 'return' });
-    // Before main tells of it: the next dialog may open at once.
-    windowsAbove.value = [...windowsAbove.value.filter((one) => !isAway(one)), ...(isWanted ? [] : away)];
-    if (!isWanted) away = [];
-  });
-
   function closeSubwindow(): void {
-    away = [];
     if (tools.getCommentShow) tools.commit('toggleCommentShow');
     for (const name of SIDE_WINDOWS) ipc.setBigClassDisplayWindow(name, { type: 'hide' });
   }
@@ -48,6 +34,30 @@ export function useSubWindows(): void {
     (isOver) => isOver && closeSubwindow(),
   );
   watch(() => share.getIsSelfScreenSharing, closeSubwindow);
+
+  /**
+   * A dialog has no room beside them, or the browser's own picker of a screen lies below them. In a share dialogs
+   * stand in a window of their own.
+   */
+  const isAlone = () =>
+    services.quorvoTrtc.screens.picker.isOpen || (isRoomWanted.value && !share.getIsSelfScreenSharing);
+  /** Back when the room is wanted no longer. */
+  let away: readonly WindowAbove[] = [];
+  watch(
+    isAlone,
+    (isWanted) => {
+      const isBeside = ({ name }: WindowAbove) => SIDE_WINDOWS.includes(name);
+      const before = away;
+      away = isWanted ? windowsAbove.value.filter(isBeside) : [];
+      ipc.makeRoom(isWanted);
+      // Before main tells of it: the next dialog may open at once.
+      windowsAbove.value = [
+        ...windowsAbove.value.filter((one) => !isBeside(one)),
+        ...(isWanted ? [] : before),
+      ];
+    },
+    { immediate: true },
+  );
 
   const subscriptions = [
     ipc.registerIpcEvent('windowsAbove', (windows) => (windowsAbove.value = windows)),

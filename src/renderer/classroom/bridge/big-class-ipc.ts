@@ -99,6 +99,11 @@ export class BigClassIpc extends BridgeBase {
     this.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-toast', toast);
   }
 
+  /** Discussion and members' list leave the page free as long as it is wanted. */
+  makeRoom(isWanted: boolean): void {
+    this.send('makeRoom', isWanted);
+  }
+
   screenShareStart(): void {
     this.send('big-class-screen-share-start');
   }

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvEngine, RenderParams, ScreenSource } from '@platform/av-engine';
@@ -39,8 +40,10 @@ export class ScreenCapture extends TinyEventEmitter<ScreenEvents> {
   private screenList: ScreenSource[] = [];
   /** "" while nothing is captured. */
   screenName = '';
-  /** The browser's own picker is open in the window. */
+  /** A source for the own share is being chosen in the browser's own picker. */
   isChoosingScreen = false;
+  /** That picker stands in the window, perhaps for a choice that was given up. */
+  readonly picker = shallowReactive({ isOpen: false });
   /** Selected last; the user can still call it off in the browser's own picker. */
   private selected: Pick<ScreenSource, 'type' | 'sourceId' | 'sourceName'> | undefined;
   private systemAudioLoopback = false;
@@ -63,6 +66,7 @@ export class ScreenCapture extends TinyEventEmitter<ScreenEvents> {
       this.isChoosingScreen = false;
       this.emit('on-screen-capture-cancelled');
     });
+    engine.on('onScreenPicker', (isOpen) => (this.picker.isOpen = isOpen));
     engine.on('onScreenSourcesRefreshed', () => this.emit('screen-list-refreshed'));
     engine.on('onScreenCapturePaused', (reason) => this.emit('on-screen-capture-paused', reason));
     engine.on('onScreenCaptureResumed', (reason) => this.emit('on-screen-capture-resumed', reason));
