@@ -193,10 +193,11 @@ test('commands are obeyed from teachers alone, for a whole screen alone', async 
   expect(services.remoteControl.sendToRobot.mock.calls).toEqual([[4, 1]]);
 });
 
-test('a place on the watched picture is measured without the black edges', () => {
+test('a place on the watched picture is measured without the black edges, which only a drag may reach', () => {
   const box = pictureBox({ left: 100, top: 50, width: 1000, height: 400 }, { width: 1280, height: 640 });
   expect(positionIn(box, 300, 60)).toEqual({ clientX: 100, clientY: 10, video: { width: 800, height: 400 } });
-  expect(positionIn(box, 1050, 20)).toMatchObject({ clientX: 800, clientY: 0 });
+  expect(positionIn(box, 1050, 20)).toBeUndefined();
+  expect(positionIn(box, 1050, 20, true)).toMatchObject({ clientX: 800, clientY: 0 });
 });
 
 test('the strip of videos and the names of those who talk', () => {

@@ -35,9 +35,17 @@ export function pictureBox(view: Box, picture: Size): Box {
   };
 }
 
-export function positionIn({ left, top, width, height }: Box, x: number, y: number): RemotePosition {
+/** Nothing beside the picture; what is dragged out of it stays at its edge. */
+export function positionIn(
+  { left, top, width, height }: Box,
+  x: number,
+  y: number,
+  isDragged = false,
+): RemotePosition | undefined {
   const within = (value: number, length: number) => Math.min(Math.max(value, 0), length);
-  return { clientX: within(x - left, width), clientY: within(y - top, height), video: { width, height } };
+  const [clientX, clientY] = [within(x - left, width), within(y - top, height)];
+  const isOutside = clientX !== x - left || clientY !== y - top;
+  return isOutside && !isDragged ? undefined : { clientX, clientY, video: { width, height } };
 }
 
 /** Remote control: a teacher operates the computer of the student whose whole screen he watches. */
@@ -71,11 +79,16 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     quorvoTrtc.sendCustomCmdMsg(command, JSON.stringify({ puppetId, remoteData }));
   }
 
-  function positionOf(event: MouseEvent) {
+  function positionOf(event: MouseEvent, isDragged?: boolean) {
     const box = view.value!.getBoundingClientRect();
     const { videoWidth = 0, videoHeight = 0 } = view.value!.querySelector('video') ?? {};
     const picture = pictureBox(box, { width: videoWidth, height: videoHeight });
-    return positionIn(picture, event.clientX, event.clientY);
+    return positionIn(picture, event.clientX, event.clientY, isDragged);
+  }
+
+  function click(command: number, event: MouseEvent): void {
+    const position = positionOf(event);
+    if (position) send(command, position);
   }
 
   function press(event: PointerEvent): void {
@@ -84,10 +97,11 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     event.preventDefault();
     // Keys go there too from now on.
     view.value?.focus();
-    if (event.button !== LEFT) return;
+    const position = positionOf(event);
+    if (event.button !== LEFT || !position) return;
     pressedFor = share.getCurrentSharingUserId;
     lastMove = steadyNow();
-    send(RobotCommands.PRESS, positionOf(event));
+    send(RobotCommands.PRESS, position);
   }
 
   function move(event: PointerEvent): void {
@@ -101,7 +115,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
   function sendMove(): void {
     clearTimeout(timer);
     timer = undefined;
-    if (waitingMove && view.value) send(RobotCommands.DRAG, positionOf(waitingMove), pressedFor);
+    if (waitingMove && view.value) send(RobotCommands.DRAG, positionOf(waitingMove, true), pressedFor);
     waitingMove = undefined;
     lastMove = steadyNow();
   }
@@ -117,14 +131,14 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
   function letGo(event: PointerEvent): void {
     if (event.button === LEFT) release();
     else if (event.button === MIDDLE && mayHelp.value && view.value?.contains(event.target as Node)) {
-      send(RobotCommands.MIDDLE_CLICK, positionOf(event));
+      click(RobotCommands.MIDDLE_CLICK, event);
     }
   }
 
   function openMenu(event: MouseEvent): void {
     if (!mayHelp.value) return;
     event.preventDefault();
-    send(RobotCommands.RIGHT_CLICK, positionOf(event));
+    click(RobotCommands.RIGHT_CLICK, event);
   }
 
   /** Keys in a field or a dialog of this window stay here. */
