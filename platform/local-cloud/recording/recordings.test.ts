@@ -26,13 +26,18 @@ afterEach(async () => {
 });
 
 const CUES = Buffer.from('1c53bb6b', 'hex');
-const TRACKS = [0xae, 0x86, 0xd7, 0x81, 1, 0x83, 0x81, 1];
+/** Number 1, a video, in the codec "9". */
+const TRACKS = [0xae, 0x89, 0xd7, 0x81, 1, 0x83, 0x81, 1, 0x86, 0x81, 0x39];
+const OTHER_CODEC = TRACKS.with(-1, 0x38);
 
 /** A clip with one picture at each time. */
-async function makeClip(...times: number[]): Promise<Buffer> {
+const makeClip = (...times: number[]) => makeClipOf(TRACKS, ...times);
+
+async function makeClipOf(tracks: number[], ...times: number[]): Promise<Buffer> {
   const path = join(folder, 'clip');
-  const data = Buffer.from(TRACKS);
-  const writer = await WebmWriter.create(path, { list: [{ kind: 'video', number: 1 }], data });
+  const data = Buffer.from(tracks);
+  const list = [{ kind: 'video', number: 1, codec: '' } as const];
+  const writer = await WebmWriter.create(path, { list, data });
   for (const time of times)
     await writer.write({ kind: 'video', time, isKey: time === 0, data: Buffer.from([time % 256]) });
   await writer.close();
@@ -73,6 +78,8 @@ test('clips become one replay in their order, whatever happened on the way', asy
   // The recorder has crashed in the middle of a picture.
   const torn = await makeClip(0, 70);
   expect(await send(3, 0, torn.subarray(0, torn.lastIndexOf(CUES) - 1))).toBe(200);
+  // A player would stop there.
+  expect(await send(4, 0, await makeClipOf(OTHER_CODEC, 0, 30))).toBe(200);
   await endClass();
   // Stopped before the replay was made, it is made by the next run, which keeps the lesson beside the demo's.
   await platform.restart();

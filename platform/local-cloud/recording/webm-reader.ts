@@ -10,6 +10,7 @@ export const WEBM = {
   track: 0xae,
   trackNumber: 0xd7,
   trackType: 0x83,
+  codec: 0x86,
   cluster: 0x1f43b675,
   clusterTime: 0xe7,
   simpleBlock: 0xa3,
@@ -45,6 +46,7 @@ export interface Block {
 interface Track {
   kind: TrackKind;
   number: number;
+  codec: string;
 }
 
 export interface Tracks {
@@ -89,11 +91,12 @@ function readTracks(data: Buffer): Tracks {
     const fields = data.subarray(track.start, track.end);
     const field = (id: number) => {
       const found = [...childrenOf(fields)].find((element) => element.id === id);
-      return found ? numberIn(fields.subarray(found.start, found.end)) : 0;
+      return found ? fields.subarray(found.start, found.end) : Buffer.alloc(0);
     };
     list.push({
-      kind: field(WEBM.trackType) === VIDEO ? 'video' : 'audio',
-      number: field(WEBM.trackNumber),
+      kind: numberIn(field(WEBM.trackType)) === VIDEO ? 'video' : 'audio',
+      number: numberIn(field(WEBM.trackNumber)),
+      codec: field(WEBM.codec).toString(),
     });
   }
   return { list, data };

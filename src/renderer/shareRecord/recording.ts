@@ -9,7 +9,8 @@ import { shareRecordBridge as bridge } from './share-record-bridge';
 
 /** A crash loses the last piece. */
 const PIECE_MS = 1000;
-const FORMAT = 'video/webm;codecs=vp8,opus';
+/** VP9 sharpens a page that stands still, so that its small print can be read. VP8 can be recorded everywhere. */
+const FORMATS = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus'];
 const SOUND_BITRATE = 64_000;
 /** Players can only seek to key frames. */
 const KEY_FRAME_INTERVAL_MS = 5000;
@@ -70,7 +71,7 @@ export class Recording {
     }
 
     const options: Options = {
-      mimeType: FORMAT,
+      mimeType: FORMATS.find((format) => MediaRecorder.isTypeSupported(format)),
       videoBitsPerSecond: settings.videoBitrate,
       audioBitsPerSecond: SOUND_BITRATE,
       videoKeyFrameIntervalDuration: KEY_FRAME_INTERVAL_MS,
