@@ -1,4 +1,3 @@
-import { promiseTimeout } from '@vueuse/core';
 import { computed, ref, watch } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ScreenShareEnums } from '@classroom/constants';
@@ -19,12 +18,12 @@ import {
   WINDOW_SIZES,
 } from '@common/window-sizes';
 import { SystemInfo } from '@foundation/settings';
+import { painted } from '@foundation/utilities/painted';
 import { throttle } from '@foundation/utilities/rate-limits';
 import type { UserVolume } from '@platform/av-engine';
 import { useClassroom } from '../../page';
 
 const { operateBar } = ScreenShareEnums;
-const LONGEST_PAINT_MS = 3000;
 const VOLUME_PACE_MS = 3000;
 /** Between the status bar at the screen's edge and the videos below it. */
 const GAP = { mac: 23, other: 10 };
@@ -54,15 +53,6 @@ export function loudest(volumes: readonly UserVolume[], ownId: string): string[]
     .toSorted((one, other) => other.volume - one.volume)
     .slice(0, MOST_NAMED)
     .map(({ userId }) => userId || ownId);
-}
-
-/** Settles when the next frame stands on the screen. A window that nobody sees paints none. */
-async function painted(): Promise<void> {
-  if (document.hidden) return;
-  const frames = new Promise<void>((done) =>
-    requestAnimationFrame(() => requestAnimationFrame(() => done())),
-  );
-  await Promise.race([frames, promiseTimeout(LONGEST_PAINT_MS)]);
 }
 
 /** While the own screen is shared the room is a strip of videos below the status bar. */
