@@ -5,6 +5,8 @@ import { isAssistantMember, isStudentMember } from '@classroom/store/members';
 import { OnBoardMode, type RightField } from '@classroom/constants';
 import type { MemberRecord } from '@common/records';
 import { AnalyticsEventNames } from '@foundation/constants';
+import { deviceText } from '@foundation/devices/texts';
+import { useDevice } from '@foundation/devices/use-device';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
@@ -24,6 +26,10 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
   const tools = useToolsModule();
 
   const isOwn = computed(() => member().user_id === self.getSelfUserId);
+  const microphone = useDevice(services.quorvoTrtc.devices, 'microphone');
+  /** The right to speak is of no use then, and stays as it is. */
+  const lacksMicrophone = computed(() => isOwn.value && microphone.problem.value === 'missing');
+  const microphoneIsMissing = () => deviceText('missing', { device: deviceText('microphone') });
   const isOnGrid = () => member().on_board && member().on_board_mode === OnBoardMode.adaptive;
 
   const offered = computed((): ActionName[] => {
@@ -49,8 +55,8 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
         isOff: false,
       },
       micro: {
-        icon: noMic ? 'mic-disable' : 'mic',
-        text: t(noMic ? 'l_openMic' : 'l_closeMic'),
+        icon: noMic || lacksMicrophone.value ? 'mic-disable' : 'mic',
+        text: lacksMicrophone.value ? microphoneIsMissing() : t(noMic ? 'l_openMic' : 'l_closeMic'),
         isOff: false,
       },
       camera: {
@@ -71,7 +77,8 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
   const run: Record<ActionName, () => void> = {
     godown: () => void podium._changePodiumStatus(member(), 0),
     board: () => change('is_forbid_board'),
-    micro: () => change('is_forbid_microphone'),
+    micro: () =>
+      lacksMicrophone.value ? void toast.warning(microphoneIsMissing()) : change('is_forbid_microphone'),
     camera: () => change('is_forbid_camera'),
     'full-screen': toggleVideoStream,
   };
@@ -101,6 +108,7 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
 
   return {
     actions,
+    lacksMicrophone,
     handleClick,
     addReward,
     reduceReward,
