@@ -39,7 +39,8 @@ export function createClassEnd({ world }: CloudServices, access: Access, recordi
     if (lesson.state !== 1 || left < 0) return;
     const warn = () => {
       const left = lesson.room?.delays_left ?? 0;
-      if (left > 0) access.notice({ lesson }, { stateType: 'delay_tips', delayTimes: left });
+      const notice = left > 0 ? { stateType: 'delay_tips', delayTimes: left } : { stateType: 'ends_soon' };
+      access.notice({ lesson }, notice);
     };
     const plans = [world.later(left, () => endUnlessProlonged(lesson))];
     if (left >= WARNING_BEFORE_END) plans.push(world.later(left - WARNING_BEFORE_END, warn));

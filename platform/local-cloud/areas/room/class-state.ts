@@ -54,6 +54,7 @@ export function classStateRoutes(
         throw badFields('课程不能再延长了', 'This class cannot be prolonged any more');
       }
       room.delays_left -= 1;
+      room.ends_on_time = false;
       lesson.stop_at += seconds * SECOND;
       planEnd(lesson);
       return {};

@@ -218,9 +218,20 @@ test('the clock warns, and ends a class that cannot be prolonged any more', asyn
   await get(teacher, 'manage/qv.big_class.lesson.state', { lesson_state: 1 });
   await vi.waitFor(() => expect(kinds()).toEqual([{ stateType: 'delay_tips', delayTimes: 2 }]));
 
+  // Prolonged by a colleague at the moment in which somebody declines, it goes on without an answer.
+  const prolong = (left: number) => {
+    lesson.stop_at = Date.now() + left - 1_800_000;
+    return get(teacher, 'manage/qv.big_class.lesson.set_delay', { delay_time: 1800 });
+  };
+  await get(assistant, 'manage/qv.big_class.lesson.set_delay', { delay_time: 0 });
+  await prolong(100);
+  await new Promise((done) => setTimeout(done, 200));
+  expect(lesson.state).toBe(1);
+
+  await prolong(300_100);
+  await vi.waitFor(() => expect(kinds().at(-1)).toEqual({ stateType: 'ends_soon' }));
   Object.assign(lesson.room!, { delays_left: 1 });
-  lesson.stop_at = Date.now() - 1_799_900;
-  await get(teacher, 'manage/qv.big_class.lesson.set_delay', { delay_time: 1800 });
+  await prolong(100);
   await vi.waitFor(() => expect(kinds().at(-1)).toEqual({ stateType: 'class_over' }));
   expect(lesson.state).toBe(2);
 });

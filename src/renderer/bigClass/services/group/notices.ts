@@ -20,6 +20,8 @@ export interface NoticeEvents {
   'handle-update-nickname-switch': [status: number];
   /** Extensions left. */
   'class-delay-tips': [delayTimes: number];
+  /** In five minutes, without a question. */
+  'class-ends-soon': [];
   'class-class-over': [];
   'get-scan-picture': [address: string];
   'admin-edit-lesson-info': [notice: LessonEdit];
@@ -46,6 +48,7 @@ const EVENTS: Record<string, (notice: Notice, ownRealId: string) => Told | undef
     Number(notice.global_update_nickname_switch),
   ],
   delay_tips: (notice) => ['class-delay-tips', Number(notice.delayTimes)],
+  ends_soon: () => ['class-ends-soon'],
   class_over: () => ['class-class-over'],
   scan_to_picture: ({ userId, pictureUrl }, ownRealId) =>
     userId === ownRealId && typeof pictureUrl === 'string' ? ['get-scan-picture', pictureUrl] : undefined,

@@ -18,6 +18,7 @@ import { member, openClass, OWN_ID } from '../../testing/open-class';
 import { useClassClock } from './use-class-clock';
 import { useClassDelay } from './use-class-delay';
 import { useClassState } from './use-class-state';
+import { useEndNotice } from './use-end-notice';
 
 vi.mock('@foundation/ui/countdown', async () => ({
   ...(await vi.importActual<object>('@foundation/ui/countdown/countdown')),
@@ -45,6 +46,7 @@ function enterClass(role: RoleCode, lessonState: LessonState, times: { begin?: n
     role,
     lessonState,
     services: {
+      lesson: { getLessonData: () => ({ stopTime: '2026-12-31 11:00:00' }) as never },
       courseManage: {
         getRangeTime: () => Math.floor((Date.now() - startedAt) / 1000),
         getOverTime: () => 3600,
@@ -65,6 +67,7 @@ function enterClass(role: RoleCode, lessonState: LessonState, times: { begin?: n
     const clock = useClassClock();
     const state = useClassState(() => {});
     useClassDelay(clock.isOverTime);
+    useEndNotice(clock.rangeTime);
     return { clock, state };
   });
   leave = view.leave;
@@ -76,7 +79,10 @@ beforeEach(() => {
   steps = [];
   isConfirmed.mockClear();
   for (const tone of ['error', 'warning'] as const) {
-    vi.spyOn(toast, tone).mockImplementation(() => steps.push(tone) as never);
+    vi.spyOn(toast, tone).mockImplementation(() => {
+      steps.push(tone);
+      return { close: () => steps.push('close') } as never;
+    });
   }
 });
 afterEach(() => {
@@ -194,6 +200,32 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect(steps).toEqual(does);
 });
+
+test.each<[string, RoleCode, { asks?: true; tells?: true; begun?: number }, string[]]>([
+  ['the teacher, once', 0, {}, ['warning']],
+  ['the teacher, by the server as well', 0, { tells: true }, ['warning']],
+  ['nobody who is asked', 0, { asks: true }, []],
+  ['nobody after the end', 0, { begun: 3601 }, []],
+  ['no student', 1, { tells: true }, []],
+])(
+  'an end without a question is announced to %s',
+  async (_whom, role, { asks, tells, begun = 3299 }, told) => {
+    localStorage.clear();
+    if (asks) isConfirmed.mockReturnValueOnce(new Promise(() => {}));
+    startedAt = Date.now() - begun * 1000;
+    const { services } = enterClass(role, 1);
+    await vi.advanceTimersByTimeAsync(1000);
+    if (asks) services.quorvoTim.emit('class-delay-tips', 1);
+    if (tells) services.quorvoTim.emit('class-ends-soon');
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(steps).toEqual(told);
+
+    // A reload forgets what was read, but not that there was a question.
+    leave();
+    enterClass(role, 1);
+    expect(steps).toEqual([...told, ...told]);
+  },
+);
 
 test('the question in the bar of a share follows the time, until it is answered', async () => {
   const { services, shell, root } = enterClass(0, 0);

@@ -4,10 +4,11 @@ import { useRootStore, useScreenShareModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
-import { formatDate, HALF_HOUR_SECONDS } from '@foundation/utilities/time';
+import { HALF_HOUR_SECONDS } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 import { CLASS_QUESTION, useColleagues } from './colleagues';
 import { topBarText } from './texts';
+import { usePlannedEnd } from './use-end-notice';
 
 /**
  * Five minutes before the end the teaching side is asked whether the class shall go on. The question stays, and the
@@ -17,6 +18,7 @@ export function useClassDelay(isOverTime: Readonly<Ref<boolean>>) {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoTim, user } = services;
   const root = useRootStore();
+  const end = usePlannedEnd();
   /** Extensions left, while the status bar asks about them. */
   let timesInBar = 0;
 
@@ -103,9 +105,8 @@ export function useClassDelay(isOverTime: Readonly<Ref<boolean>>) {
       toast.error(failureText(refusal));
       return;
     }
-    const { stopTime: end } = services.lesson.getLessonData('stopTime');
-    const stopTime = formatDate('hh:mm', new Date(end));
-    toast.success(t('c_AutoEnd').replace('{x}', stopTime));
+    toast.success(end.text());
+    const stopTime = end.clock();
     tellStaff({ action: 'notDelayClass', operationObject: ownMember(), stopTime });
   }
 
