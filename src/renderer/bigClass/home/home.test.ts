@@ -313,6 +313,28 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
   expect(tools.randomSelect.isOpen).toBe(false);
 });
 
+test('a random choice that a colleague has closed closes again when its opening is heard last', async () => {
+  const { services, enter } = enterClass(0);
+  enter(restoreTools);
+  services.quorvoMsg.emit('contested', Kinds.RANDOM_SELECT_MSG);
+  services.quorvoMsg.receive(Kinds.RANDOM_SELECT_MSG, { action: 'open', key: 'k3' });
+  expect(useToolsModule().randomSelect.isOpen).toBe(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useToolsModule().randomSelect.isOpen).toBe(false);
+});
+
+test('an end of a race that comes late spares the next one', () => {
+  const { services, enter } = enterClass(0);
+  const hear = (data: object) => services.quorvoMsg.receive(Kinds.SHOW_RESPONDER_MSG, data);
+  const isRunning = () => useToolsModule().responder.isStart;
+  enter(restoreTools);
+  hear({ action: 'start', key: 'k2' });
+  hear({ action: 'close', key: 'k1' });
+  expect(isRunning()).toBe(true);
+  hear({ action: 'close', key: 'k2' });
+  expect(isRunning()).toBe(false);
+});
+
 test('an order that nobody could check yet makes the answer of that moment old', async () => {
   const { services, enter } = enterClass(0);
   const list = [{ tools_type: 1, state: 1, unique_key: 'k1', operate_user_id: 'x', extra_data: {} }];

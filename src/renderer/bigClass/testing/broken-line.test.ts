@@ -148,3 +148,38 @@ test.each<[what: string, before: Press[], order: Press, path: string, colleague:
     expect(await room.differences()).toEqual([]);
   },
 );
+
+test('a student who has signed in is not asked again by an older answer', async () => {
+  const { student } = room.members;
+  const isAsked = () => Boolean(student.page!.tools()!.running.value['sign-in']);
+  await carryOut(beginClass, press('sign-in'));
+  room.faultOf = (name, path) =>
+    name === student.name && path.endsWith('signinInit')
+      ? { kind: 'late answer', ms: 2 * LATER_MS }
+      : undefined;
+  student.network!.cut();
+  await room.time.pass(1000);
+  student.network!.mend();
+  await room.time.pass(LATER_MS);
+  expect(isAsked()).toBe(true);
+  student.reply('sign-in');
+  await room.time.pass(SOON_MS);
+  expect(isAsked()).toBe(false);
+});
+
+test.each<ToolName>(['random select', 'sign-in'])(
+  'what a teacher has opened unheard is there for everybody once he has reloaded the page: %s',
+  async (tool) => {
+    const { teacher } = room.members;
+    await carryOut(beginClass);
+    teacher.network!.lose(MESSAGES);
+    await room.time.pass(SOON_MS);
+    press(tool)(teacher);
+    await room.time.pass(1000);
+    teacher.leave();
+    teacher.enter();
+    await room.time.pass(SOON_MS);
+    expect(teacher.page!.tools()!.running.value[tool]).toBeTruthy();
+    expect(await room.differences()).toEqual([]);
+  },
+);

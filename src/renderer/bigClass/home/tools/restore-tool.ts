@@ -6,6 +6,7 @@ import {
   type ListedTool,
 } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
+import { tellRandomSelect } from '../../services/messages/tell-random-select';
 import type { ServicesRoot } from '../../services/services-root';
 import type { StoredTool } from '../../services/tool-service';
 
@@ -13,7 +14,7 @@ import type { StoredTool } from '../../services/tool-service';
 const RANDOM_SELECT_DELAY_MS = 2000;
 
 /** Opens a tool as the server keeps it. Questions, timers and sign-ins have records of their own. */
-export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
+export function toolRestorer(services: ServicesRoot) {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
 
@@ -61,11 +62,15 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
         resultUserName: userName,
       });
       if (!self.selfIsStaff) return;
-      quorvoMsg.sentCustomMsg({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } });
+      services.quorvoMsg.sentCustomMsg({
+        type: Kinds.SHOW_RESPONDER_MSG,
+        data: { action: 'end', userId, userName },
+      });
     }
   }
 
-  function restoreRandomSelect({ state, extra_data: extra, unique_key: id }: StoredTool): void {
+  function restoreRandomSelect(tool: StoredTool): void {
+    const { state, extra_data: extra, unique_key: id, operate_user_id: user } = tool;
     if (state === ToolStates.CLOSED) return;
     const { rand_list: list = [], rand_res: result } = extra;
     const { isOpen, id: openId, result: shown } = tools.randomSelect;
@@ -80,7 +85,10 @@ export function toolRestorer(quorvoMsg: ServicesRoot['quorvoMsg']) {
     });
     setTimeout(() => {
       // Somebody may have closed it meanwhile.
-      if (tools.randomSelect.id === id) tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+      if (tools.randomSelect.id !== id) return;
+      tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+      // Its opener may have reloaded the page, or left, before the room had heard of it.
+      if (self.selfIsStaff) tellRandomSelect(services, { key: id, user });
     }, RANDOM_SELECT_DELAY_MS);
   }
 

@@ -43,6 +43,12 @@ export function useToolMessages(): void {
     { flush: 'sync' },
   );
 
+  /** Told late: a colleague's race runs already. */
+  function isOfEarlierRace(key?: string): boolean {
+    const { isStart, isEnd } = tools.responder;
+    return Boolean(key) && isStart && !isEnd && key !== tools.getToolUniquekey(Tools.RESPONDER);
+  }
+
   endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.SHOW_RESPONDER_MSG}`, ({ data }) => {
       if (!isReady()) return;
@@ -58,7 +64,7 @@ export function useToolMessages(): void {
         if (!tools.responder.isOpen) return;
         const { userId: resultUserId, userName: resultUserName } = data;
         tools.commit('updateResponder', { isEnd: true, resultUserId, resultUserName });
-      } else tools.initResponder();
+      } else if (!isOfEarlierRace(data.key)) tools.initResponder();
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_RESPONDER_MSG}`, ({ userId }) => {
       if (answered.has(userId)) return;
@@ -106,6 +112,10 @@ export function useToolMessages(): void {
         tools.commit('setAttendanceState', { isStart: false, isEnd: true, isAutoEnd: data.autoEnd ?? false });
         return;
       }
+      // Said again for those who have missed it.
+      const { isStart, signedKey } = tools.attendance;
+      const knownKey = isStart ? tools.getToolUniquekey(Tools.ATTENDANCE) : signedKey;
+      if (data.key && data.key === knownKey) return;
       const duration = (data.duration ?? 0) * 1000;
       const apply = () => {
         tools.commit('setAttendanceState', {

@@ -13,14 +13,19 @@ import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
 import { ownPartOf } from '../../sharing/own-part';
 import { hearOfColleague, hearOfSharing, toMultiShare } from '../../sharing/stored-share';
+import type { StoredTool } from '../../services/tool-service';
 import { toolRestorer } from './restore-tool';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useMissedRaceEnd } from './use-missed-race-end';
+import { useSignInRestore } from './use-sign-in-restore';
 import { useToolMessages } from './use-tool-messages';
 
 /** A share that began just before this client came has reached the server by then, also when a request was lost. */
 const LATE_SHARE_MS = 15_000;
+
+const randomSelectIn = (list?: readonly StoredTool[]) =>
+  list?.find(({ tools_type: kind, state }) => kind === Tools.RANDOM_SELECT && state !== ToolStates.CLOSED);
 
 /**
  * Restores the interaction tools after an entry or a break, as the others see them. `onSharing`: it is known
@@ -28,14 +33,14 @@ const LATE_SHARE_MS = 15_000;
  */
 export function useToolRestore({ onSharing }: { onSharing(): void }) {
   const { services } = useClassroom();
-  const { ToolService, quorvoMsg, quorvoTim } = services;
+  const { ToolService, quorvoTim } = services;
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
   const ownPart = ownPartOf(services);
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
-  const restoreTool = toolRestorer(quorvoMsg);
+  const restoreTool = toolRestorer(services);
   useMissedRaceEnd(restoreTool);
 
   const restoreOpenTools = useEntryQuestion({
@@ -45,12 +50,20 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       if (isReturn) {
         tools.commit('setRankListShow', false);
         tools.initResponder();
-        const hasPick = list?.some(
-          ({ tools_type: kind, state }) => kind === Tools.RANDOM_SELECT && state !== ToolStates.CLOSED,
-        );
-        if (!hasPick) tools.initRandomSelect();
+        if (!randomSelectIn(list)) tools.initRandomSelect();
       }
       list?.forEach(restoreTool);
+    },
+  });
+
+  useEntryQuestion({
+    ask: () => ToolService.getToolState(),
+    changedBy: TOOL_MESSAGES[Tools.RANDOM_SELECT].kinds,
+    isContestable: true,
+    show({ list }) {
+      const randomSelect = randomSelectIn(list);
+      if (!randomSelect) tools.initRandomSelect();
+      else if (self.selfIsStaff || root.inClass) restoreTool(randomSelect);
     },
   });
 
@@ -76,29 +89,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     },
   });
 
-  const restoreSignIn = useEntryQuestion({
-    ask: () => ToolService.getAttendanceInit(self.getSelfUserId),
-    changedBy: TOOL_MESSAGES[Tools.ATTENDANCE].kinds,
-    show(signIn, isReturn) {
-      if (!signIn.exist) {
-        const hasEnded = isReturn && tools.attendance.isStart;
-        if (hasEnded) tools.commit('setAttendanceState', { isStart: false, isEnd: true });
-        return;
-      }
-      tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
-      tools.commit('setAttendanceState', {
-        isOpen: true,
-        isReenter: true,
-        isStart: true,
-        isEnd: false,
-        isUsing: true,
-        signInCount: signIn.signin_num,
-        duration: (signIn.time?.continue_time ?? 0) * 1000,
-        leftTime: (signIn.time?.remaining_time ?? 0) * 1000,
-        createUserId: signIn.operate_user_id,
-      });
-    },
-  });
+  const restoreSignIn = useSignInRestore();
 
   let lateShare: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(lateShare));

@@ -82,8 +82,11 @@ export function useTeacherResponder() {
     once(async () => {
       const token = await checkToolAuth(Tools.RESPONDER);
       if (!token) return;
+      const race = key();
       await setState(CLOSED, token);
-      await tellOrFail({ action: 'close', token });
+      await tellOrFail({ action: 'close', key: race, token });
+      // A colleague's may run already.
+      if (key() !== race) return;
       tools.initResponder();
       sendCloseToolMessage(Tools.RESPONDER);
     });

@@ -55,6 +55,7 @@ export function useStudentSignIn() {
     try {
       // The server counts a sign-in once, however often it is sent. After a break it may refuse at first.
       await carryOut(sign, () => again(sign, { pauses: [SIGN_AGAIN_MS] }), tellSilence);
+      tools.commit('setAttendanceState', { signedKey: key });
       toast.success(interactionText('signedIn'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
       // The next sign-in may have begun meanwhile.

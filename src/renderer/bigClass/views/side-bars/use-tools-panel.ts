@@ -19,7 +19,7 @@ import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { tellRoom } from '../../services/messages/tell-room';
+import { tellRandomSelect } from '../../services/messages/tell-random-select';
 import { awaitTool, chooseOpenTool, type ToolName } from '../../tool-window/chosen-tool';
 import { useToolClose } from '../../tool-window/tool-closing';
 
@@ -73,11 +73,7 @@ export function useToolsPanel() {
     tools.commit('setToolUsedKey', { key: Tools.RANDOM_SELECT, value: ownId() });
     tools.commit('setRandomSelectAttr', { key: 'id', value: key });
     tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
-    const data = { action: 'open', key, token, user: ownId() } as const;
-    const isWanted = () => tools.randomSelect.isOpen && tools.randomSelect.id === key;
-    const isHeld = async () =>
-      (await ToolService.getToolState()).list.some((tool) => tool.unique_key === key);
-    void tellRoom(services, { type: Kinds.RANDOM_SELECT_MSG, data }, { isWanted, isHeld });
+    tellRandomSelect(services, { key, token, user: ownId() });
     sensorsLogService.sentLog('ADM01004_random_choose');
   }
 

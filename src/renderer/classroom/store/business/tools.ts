@@ -38,6 +38,8 @@ const closedAttendance = () => ({
   leftTime: 0,
   signInCount: 0,
   createUserId: '',
+  /** Of the sign-in that this student has answered: he sees it no more. */
+  signedKey: '',
 });
 const noReward = () => ({
   tipsShow: false,
