@@ -30,6 +30,7 @@ import { reportEvents } from './reports/event-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
 import { reportedStep } from './reports/reported-step';
+import { restoreLayout } from './picture/kept-layout';
 import { LiveLayouts } from './picture/layouts';
 import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
@@ -154,7 +155,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await wait(0);
     room.setRoomInfo(record, this.infoAnsweredAt);
     room.originRoomInfo = { ...record };
-    useStatusBarModule().updateMixinPosition();
+    restoreLayout();
     usePublicClassStore().isEnterprise = room.isEnterprise;
     LocalStore.setData({ user_name: info.wx_nickname });
     room.roomInfoReady = true;

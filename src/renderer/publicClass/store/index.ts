@@ -3,7 +3,7 @@ export { useBoardModule } from './board';
 export { useForbidListModule, type MutedUser } from './forbid-list';
 export { isOwn, ownUserId } from './identity';
 export { useInteractionModule, type ToolDialog, type ToolPage } from './interaction';
-export { layoutOf } from './layout';
+export { CAMERA_WIDTHS, cameraOfWidth, isLayoutOffered, layoutOf } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
 export { NEW_PAGE, usePictureModule, type Choice, type PresentedPage } from './picture';

@@ -36,6 +36,13 @@ const LAYOUTS: LayoutRule[] = [
   () => ({ camera: { x: SHARED.width, y: BESIDE_TOP, ...BESIDE }, shared: { x: 0, ...SHARED } }),
 ];
 
+/** Of a camera in a corner, as the layout dialog offers it. */
+export const CAMERA_WIDTHS = { smallest: 192, largest: 960 } as const;
+export const cameraOfWidth = (width: number): Size => ({ width, height: Math.round((width * 9) / 16) });
+
+export const isLayoutOffered = (template: number, cameraWidth: number): boolean =>
+  template in LAYOUTS && cameraWidth >= CAMERA_WIDTHS.smallest && cameraWidth <= CAMERA_WIDTHS.largest;
+
 export function layoutOf(template: number, camera: Size): Layout {
   return (LAYOUTS[template] ?? LAYOUTS[0]!)(camera);
 }

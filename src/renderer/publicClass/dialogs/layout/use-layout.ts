@@ -5,6 +5,7 @@ import { isConfirmed, toast, useLoad } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { usePublicClass } from '../../page';
 import { liveCommands } from '../../services/api';
+import { placeCamera } from '../../services/picture/kept-layout';
 import {
   useMeetingListModule,
   useMulTeachersModule,
@@ -70,12 +71,6 @@ export function useLayout(close: () => void) {
     });
   }
 
-  function place(position: number, size: { width: number; height: number }): void {
-    bar.positionTemplate = position;
-    bar.setCameraSize(size);
-    bar.updateMixinPosition();
-  }
-
   /** False: the new layout waits until this teacher is on stage. */
   async function saveLayout(isLatest: () => boolean): Promise<boolean> {
     const before = {
@@ -83,12 +78,12 @@ export function useLayout(close: () => void) {
       size: { width: bar.cameraWidth, height: bar.cameraHeight },
     };
     const waits = isMoved() && !useMulTeachersModule().mayLayOut;
-    place(template.value, cameraSize.value);
+    placeCamera(template.value, cameraSize.value);
     try {
       await services.layouts.send();
     } catch (error) {
       // One that was saved meanwhile stays.
-      if (isLatest()) place(before.position, before.size);
+      if (isLatest()) placeCamera(before.position, before.size);
       throw error;
     }
     return !waits;
