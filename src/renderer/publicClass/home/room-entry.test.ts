@@ -57,6 +57,11 @@ test('whose sound and picture were thrown out may enter again, unless another co
   expect(await isTold(10_000)).toBe(false);
   av.emit('on-exit-room', 2);
   expect([await isTold(3000), enterRoom.mock.calls.length]).toEqual([true, 0]);
+  // Without a network there is nothing to press, and once it is back the services may be, too.
+  useStatusBarModule().online = false;
+  expect(await isTold(10_000)).toBe(false);
+  useStatusBarModule().online = true;
+  expect([await isTold(1000), await isTold(2000)]).toEqual([false, true]);
   void home.retry();
   av.emit('enterRoomSuccess', 1);
   expect([await isTold(3000), enterRoom.mock.calls.length]).toEqual([false, 1]);

@@ -33,9 +33,11 @@ export function useRoomEntry() {
   const serviceNotReadyFlag = computed(
     () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
   );
-  const isLasting = refDebounced(serviceNotReadyFlag, LASTING_MS);
+  /** Without a network nobody can enter again: the page says that it connects. */
+  const isToBeEntered = computed(() => serviceNotReadyFlag.value && useStatusBarModule().online);
+  const isLasting = refDebounced(isToBeEntered, LASTING_MS);
   const isFailureShown = computed(
-    () => serviceNotReadyFlag.value && isLasting.value && !useStatusBarModule().singleTick,
+    () => isToBeEntered.value && isLasting.value && !useStatusBarModule().singleTick,
   );
   watchEffect(() => {
     useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value;
