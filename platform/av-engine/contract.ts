@@ -182,7 +182,7 @@ export interface AvEngine {
   getRemoteTrack(userId: string, kind: 'audio' | 'sub'): MediaStreamTrack | undefined;
   /**
    * Grows as long as the user's line stands, also while he sends neither sound nor pictures; 0 outside the room.
-   * Undefined without a connection to him, or where all connections are the cloud's.
+   * Undefined without a connection to him, unless one is being made, or where all connections are the cloud's.
    */
   getReceivedPackets(userId: string): Promise<number | undefined>;
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void;

@@ -3,6 +3,9 @@ import { withOpusParameters } from './opus';
 import type { Outgoing } from './outgoing';
 import { TrackSender } from './track-sender';
 
+/** Browsers tell of a connection that fails, but never of one to which the other side says nothing. */
+const LONGEST_SILENCE_MS = 20_000;
+
 interface LinkOptions {
   connection: number;
   certificates: RTCCertificate[];
@@ -26,6 +29,7 @@ export class Link {
   private readonly senders = new Map<MediaKind, TrackSender>();
   private queue: Promise<unknown> = Promise.resolve();
   private offerAgain = false;
+  private readonly patience: ReturnType<typeof setTimeout>;
 
   constructor(private readonly options: LinkOptions) {
     this.connection = new RTCPeerConnection({
@@ -38,6 +42,9 @@ export class Link {
     this.connection.onconnectionstatechange = () => {
       if (this.connection.connectionState === 'failed') options.onFailed();
     };
+    this.patience = setTimeout(() => {
+      if (this.connection.connectionState === 'new') options.onFailed();
+    }, LONGEST_SILENCE_MS);
   }
 
   get number(): number {
@@ -111,6 +118,7 @@ export class Link {
   }
 
   close(): void {
+    clearTimeout(this.patience);
     this.connection.onicecandidate = null;
     this.connection.onconnectionstatechange = null;
     this.connection.close();

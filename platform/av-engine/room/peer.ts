@@ -47,9 +47,9 @@ export class Peer {
     return this.link?.receiver(kind);
   }
 
-  /** Undefined without a link. */
+  /** Undefined while nothing is to come. */
   async receivedPackets(): Promise<number | undefined> {
-    return this.link?.receivedPackets();
+    return this.link?.receivedPackets() ?? (this.isAwaited ? 0 : undefined);
   }
 
   get connected(): Link | undefined {
@@ -115,14 +115,17 @@ export class Peer {
     return this.options.ownEntry > this.record.entry && this.record.entry > 0;
   }
 
+  /** The member sends something that is subscribed to here. */
+  private get isAwaited(): boolean {
+    return MEDIA_KINDS.some((kind) => this.record[kind] && this.options.wants(kind).on);
+  }
+
   /** Only when a track has to be sent in either direction. */
   private connectIfNeeded(): void {
     if (this.link || !this.offers) return;
-    const { outgoing, wants } = this.options;
-    const needed = MEDIA_KINDS.some(
-      (kind) => (this.record[kind] && wants(kind).on) || (outgoing.get(kind) && this.watches(kind)),
-    );
-    if (needed) this.connect();
+    const { outgoing } = this.options;
+    const isWatched = MEDIA_KINDS.some((kind) => outgoing.get(kind) && this.watches(kind));
+    if (this.isAwaited || isWatched) this.connect();
   }
 
   private connect(): void {

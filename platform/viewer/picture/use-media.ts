@@ -43,7 +43,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
   const platform = createLocalAvPlatform({ address: location.origin });
   const engine = platform.createEngine();
   const { isInRoom, isBroken, isLost } = useAvRoom(engine, live, entry);
-  const isSilent = useSilence(engine, live, () => isInRoom.value && !isLost.value);
+  const silence = useSilence(engine, live, () => isInRoom.value && !isLost.value);
   const devices = reactive({ camera: true, microphone: true });
   const problem = ref(false);
   /** Where the own picture stands in the live's. */
@@ -132,7 +132,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     engine,
     isBroken,
     isLost,
-    isSilent,
+    silence,
     isOnStage,
     devices,
     problem,

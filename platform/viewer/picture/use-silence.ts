@@ -7,13 +7,16 @@ import type { LiveConnection } from '../live-connection';
 const LOOK_MS = 1000;
 /** In a row without any new data: 3 to 4 s. */
 const SILENT_LOOKS = 3;
+/** Before the first data: the connection to the presenter takes a while on slow lines and computers. */
+const LONGEST_WAIT_LOOKS = 10;
 
 /**
- * Whether nothing comes from the presenter any more, though the own line stands. The server notices a dead line
- * some 20 s later, and counts her as live for as long as it gets her messages. `isReached`: this viewer is in the room.
+ * What to tell the viewer while nothing comes from the presenter, though the own line stands. The server notices a dead
+ * line some 20 s later, and counts her as live for as long as it gets her messages. From whom nothing has come yet,
+ * there is no connection. `isReached`: this viewer is in the room.
  */
 export function useSilence(engine: AvEngine, { state, ask }: LiveConnection, isReached: () => boolean) {
-  const isSilent = ref(false);
+  const silence = ref<'teacherLost' | 'noConnection'>();
 
   /** The presenter, unless only a whiteboard is shown, which comes from the server. */
   const sender = computed(() => {
@@ -31,12 +34,14 @@ export function useSilence(engine: AvEngine, { state, ask }: LiveConnection, isR
 
   function follow(userId: string): () => void {
     let before = 0;
+    let hasHeard = false;
     let silentLooks = 0;
     let isOver = false;
     let next: ReturnType<typeof setTimeout> | undefined;
     async function look(): Promise<void> {
       // With a dead line of his own a viewer gets nothing either, and the server's answer fails to come.
-      const isLast = silentLooks >= SILENT_LOOKS - 1;
+      const longest = hasHeard ? SILENT_LOOKS : LONGEST_WAIT_LOOKS;
+      const isLast = silentLooks >= longest - 1;
       const isOwnAlive =
         !isLast ||
         (await ask('ping').then(
@@ -48,17 +53,19 @@ export function useSilence(engine: AvEngine, { state, ask }: LiveConnection, isR
       const isNew = packets === undefined || packets > before;
       silentLooks = isNew || !isOwnAlive ? 0 : silentLooks + 1;
       before = packets ?? 0;
-      isSilent.value = silentLooks >= SILENT_LOOKS;
+      hasHeard ||= before > 0;
+      const isSilent = silentLooks >= longest;
+      silence.value = isSilent ? (hasHeard ? 'teacherLost' : 'noConnection') : undefined;
       next = setTimeout(() => void look(), LOOK_MS);
     }
     void look();
     return () => {
       isOver = true;
-      isSilent.value = false;
+      silence.value = undefined;
       clearTimeout(next);
     };
   }
   watch(sender, (userId, _before, onCleanup) => userId && onCleanup(follow(userId)), { immediate: true });
 
-  return isSilent;
+  return silence;
 }
