@@ -49,6 +49,7 @@ const TEXTS = {
   voice: ['语音', 'Voice message'],
   video: ['视频', 'Video'],
   file: ['文件', 'File'],
+  download: ['下载', 'Download'],
   otherKind: ['请在客户端查看这条消息', 'Open the app to see this message'],
   vote: ['投票', 'Vote'],
   voteEnded: ['投票已结束', 'The vote is over'],

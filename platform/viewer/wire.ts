@@ -8,6 +8,8 @@ export const VIEWER_PATH = '/local/viewer';
 /** POST: the bytes of a picture for the chat, with the header below; answers `{ url }`. */
 export const VIEWER_PICTURES_PATH = '/local/viewer/pictures';
 export const VIEWER_TOKEN_HEADER = 'x-viewer-token';
+/** GET: a document of the live's library; behind it the live's id, a slash, and the id of the message that holds it. */
+export const VIEWER_DOCUMENTS_PATH = '/local/viewer/documents/';
 /** The page's own scripts, styles and fonts. */
 export const VIEWER_FILES_PATH = '/local/viewer-page/';
 

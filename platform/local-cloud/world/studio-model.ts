@@ -108,6 +108,8 @@ export interface LibraryItem {
   kind: number;
   created_at: number;
   fields: Record<string, string | number>;
+  /** Only viewers to whom it was sent still get it. */
+  is_removed?: true;
 }
 
 export interface Studio {

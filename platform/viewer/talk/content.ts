@@ -1,5 +1,6 @@
 import { ChatKind } from '@common/live-messages';
 import { t, type ViewerText } from '../texts';
+import { VIEWER_DOCUMENTS_PATH } from '../wire';
 import { plainText, type TalkLine } from './lines';
 import { couponText, goodsPrice } from './prices';
 
@@ -10,6 +11,8 @@ interface Card {
   title: string;
   /** A line below the title. */
   note: string;
+  /** Where the document of the message is. */
+  document?: string;
 }
 
 const TOOLS: Record<number, ViewerText> = {
@@ -28,7 +31,7 @@ function winnerText({ winner_id, winner_name }: TalkLine['more'], viewerId: stri
 }
 
 /** Cards come from the teaching side. */
-export function cardOf({ kind, more }: TalkLine, viewerId: string): Card | undefined {
+export function cardOf({ id, kind, more }: TalkLine, viewerId: string, aliveId = ''): Card | undefined {
   const text = (name: string) => plainText(more[name]);
   switch (kind) {
     case ChatKind.goods:
@@ -44,7 +47,12 @@ export function cardOf({ kind, more }: TalkLine, viewerId: string): Card | undef
     case ChatKind.livePreview:
       return { image: text('img_url'), title: text('title'), note: text('zb_start_at') };
     case ChatKind.file:
-      return { image: '', title: text('file_name'), note: t('file') };
+      return {
+        image: '',
+        title: text('file_name'),
+        note: t('file'),
+        document: `${VIEWER_DOCUMENTS_PATH}${aliveId}/${encodeURIComponent(id)}`,
+      };
     default: {
       const tool = TOOLS[kind];
       return tool && { image: '', title: text('form_title'), note: winnerText(more, viewerId) || t(tool) };

@@ -27,7 +27,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
   ): LibraryItem {
     if (!WEB_ADDRESS.test(address)) throw badFields('文件地址无效', 'The file has no valid address');
     const isSame = (item: LibraryItem) =>
-      item.kind === kind && ADDRESSES.some((field) => item.fields[field] === address);
+      item.kind === kind && !item.is_removed && ADDRESSES.some((field) => item.fields[field] === address);
     const known = studio.library.find(isSame);
     if (known) return known;
     const item = { id: `l${world.nextId()}`, kind, created_at: world.now(), fields };
@@ -84,7 +84,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
     };
   }
   const remove = (studio: Studio, ids: string[]) => {
-    studio.library = studio.library.filter(({ id }) => !ids.includes(id));
+    for (const item of studio.library) if (ids.includes(item.id)) item.is_removed = true;
   };
   const markSent = (studio: Studio, ids: string[]) => {
     for (const item of studio.library) if (ids.includes(item.id)) item.fields.send_status = 1;
@@ -94,7 +94,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
     [`${HOME}/get_material_list`]: (request) => {
       const { studio, fields } = studios.caller(request);
       const wanted = numberOf(fields.type, FILE);
-      const found = studio.library.filter(({ kind }) => kind === wanted).reverse();
+      const found = studio.library.filter((item) => item.kind === wanted && !item.is_removed).reverse();
       const page = pageOf(found, numberOf(fields.page_index, 1), numberOf(fields.page_size, 250));
       // Clients turn the list of sound round.
       return (wanted === AUDIO ? page.reverse() : page).map(itemRecord);

@@ -23,6 +23,7 @@ import { createStageList } from './stage-list';
 import { createStudios } from './studios';
 import { createForms } from './tools/forms';
 import { createToolPages } from './tools/tool-pages';
+import { sentDocuments } from './viewers/documents';
 import { createViewerHub } from './viewers/hub';
 import { viewerPages } from './viewers/pages';
 import { createViewers, viewerActs } from './viewers';
@@ -79,7 +80,7 @@ export const live: AreaFactory = (services) => {
       ...clientSettingsRoutes(world),
     },
     hubs: [createViewerHub(services, { viewers, connections, stageList, forms })],
-    raw: [viewerPages(services), toolPages.page],
+    raw: [viewerPages(services), sentDocuments(services), toolPages.page],
     testHooks: { live: viewerActs(viewers, studios, connections) },
   };
 };

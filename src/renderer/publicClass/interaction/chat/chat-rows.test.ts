@@ -5,7 +5,6 @@ import { rowOf, trueQuote, webAddress, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { discountOf, thresholdOf, validityOf } from './kinds/coupon';
 import { priceOf } from './kinds/goods';
-import { partsOf } from './text-parts';
 
 beforeEach(() => void openLive());
 
@@ -68,16 +67,6 @@ test('whatever a peer sends becomes a row or nothing', () => {
   expect(row(odd)).toMatchObject({ text: '', name: '', more: {}, quote: undefined, isTeacher: false });
   expect(row({ content_type: 2, msg_content: '{"broken' })?.picture).toBeUndefined();
   expect(row({ content_type: '0', msg_content: 42 })?.text).toBe('42');
-});
-
-test.each([
-  ['see https://a.example/b?c=1, ok', true, ['see ', 'https://a.example/b?c=1', ', ok']],
-  ['see https://a.example', false, ['see https://a.example']],
-  ['a[e-]1f600[-e]b', false, ['a', '😀', 'b']],
-  ['[e-]ffffffff[-e]', false, ['[e-]ffffffff[-e]']],
-  ['one\n\n\ntwo ❤️ 5', true, ['one\ntwo ', '❤️', ' 5']],
-])('parts of %j', (text, hasLinks, parts) => {
-  expect(partsOf(text, hasLinks).map((part) => part.text)).toEqual(parts);
 });
 
 test('discount and validity of coupons', () => {

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { partsOf } from './text-parts';
+
+test.each([
+  ['see https://a.example/b?c=1, ok', true, ['see ', 'https://a.example/b?c=1', ', ok']],
+  ['see https://a.example', false, ['see https://a.example']],
+  ['a[e-]1f600[-e]b', false, ['a', '😀', 'b']],
+  ['[e-]ffffffff[-e]', false, ['[e-]ffffffff[-e]']],
+  ['one\n\n\ntwo ❤️ 5', true, ['one\ntwo ', '❤️', ' 5']],
+])('parts of %j', (text, hasLinks, parts) => {
+  expect(partsOf(text, hasLinks).map((part) => part.text)).toEqual(parts);
+});
