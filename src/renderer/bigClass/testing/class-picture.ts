@@ -10,7 +10,7 @@ import type { MemberPage } from './member-page';
 import type { ToolPictures } from './tools';
 
 /** The state that must be the same for everybody. */
-export interface Picture extends ToolPictures {
+export interface Picture extends Partial<ToolPictures> {
   lesson: number;
   places: number;
   /** The teaching side knows the planned end. */

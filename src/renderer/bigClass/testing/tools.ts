@@ -9,4 +9,4 @@ export const TOOLS = [
 ] as const;
 export type ToolName = (typeof TOOLS)[number];
 /** For each running tool a value that differs from the next run's; false without one. */
-export type ToolPictures = Partial<Record<ToolName, unknown>>;
+export type ToolPictures = Record<ToolName, unknown>;
