@@ -178,6 +178,15 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     413,
   ],
   [
+    'has QR codes drawn of long texts',
+    async () => {
+      const draw = async (length: number) =>
+        (await fetch(`${platform.cloud.origin}/local/picture/qr/${'x'.repeat(length)}`)).status;
+      return [await draw(300), await draw(301)];
+    },
+    [200, 400],
+  ],
+  [
     'tries passwords',
     async () => {
       const login = async (phone: string) =>

@@ -1,3 +1,4 @@
+import { request } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
 import { FILE_HEADERS, GroupTip, IM_FILES_PATH } from '../im/wire';
@@ -308,6 +309,28 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       const { token: login } = await platform.login('13800000011');
       expect([await post(token), await post(other.token), await post(login)]).toEqual([507, 507, 200]);
       other.client.close();
+    },
+  ],
+  [
+    'announces pictures that never come',
+    async ({ token, honest }) => {
+      const { rates } = platform.cloud.services;
+      expect(rates.take('guestByte', 'live_1', 1_990_000_000)).toBe(true);
+      const { server } = signed(TEACHER);
+      const begin = async () => {
+        const headers = { [VIEWER_TOKEN_HEADER]: token, 'content-length': 9_000_000 };
+        const announced = request(server + VIEWER_PICTURES_PATH, { method: 'POST', headers });
+        announced.on('error', () => {});
+        await new Promise<void>((resolve) => announced.write('\x89PNG', 'latin1', () => resolve()));
+        return announced;
+      };
+      const announced = await Promise.all(Array.from({ length: 5 }, begin));
+      await honest.ask('like');
+      const headers = { [VIEWER_TOKEN_HEADER]: honest.token };
+      const body = Buffer.concat([Buffer.from('\x89PNG', 'latin1'), Buffer.alloc(8_000_000)]);
+      const { status } = await fetch(server + VIEWER_PICTURES_PATH, { method: 'POST', headers, body });
+      expect(status).toBe(200);
+      for (const one of announced) one.destroy();
     },
   ],
   [

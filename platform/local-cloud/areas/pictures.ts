@@ -2,7 +2,11 @@ import { toString as drawQrCode } from 'qrcode';
 import type { AreaFactory } from '../contract';
 import { drawAvatar, drawLogo } from '../drawing/badges';
 import { drawCover } from '../drawing/covers';
+import { sendJson } from '../http/answer';
 import { sendBody } from '../http/page';
+
+/** Addresses are shorter. The time that a QR code takes grows with its text, and all classes wait for it. */
+const MOST_CHARACTERS = 300;
 
 const PAINTERS: Record<string, (name: string) => string | Promise<string>> = {
   avatar: drawAvatar,
@@ -18,8 +22,13 @@ export const pictures: AreaFactory = () => ({
       const [, kind = '', name = ''] = /^\/local\/picture\/(\w+)\/([^/]+)$/.exec(address.pathname) ?? [];
       const paint = Object.hasOwn(PAINTERS, kind) ? PAINTERS[kind] : undefined;
       if (!paint) return false;
+      const text = decodeURIComponent(name);
+      if (text.length > MOST_CHARACTERS) {
+        sendJson(response, { message: `At most ${MOST_CHARACTERS} characters can be shown` }, 400);
+        return true;
+      }
       response.setHeader('Cache-Control', 'max-age=3600');
-      sendBody(response, 'image/svg+xml', await paint(decodeURIComponent(name)));
+      sendBody(response, 'image/svg+xml', await paint(text));
       return true;
     },
   ],

@@ -7,7 +7,7 @@ import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
 import { sendBody } from '../http/page';
 import { isDiskFull } from '../storage/disk-room';
-import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
+import { contentOf, keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
 import { openPartUploads } from '../storage/part-uploads';
 import { MINUTE, SECOND } from '../world/clock';
 import { find } from '../world/find';
@@ -16,7 +16,7 @@ import { newToken } from '../world/world';
 
 const PREFIX = '/local/storage/';
 /** Named by time and file name, which others can guess. Its pages show the pictures that are made of it. */
-const LIVE_DOCUMENT = /^[^/]+\/public_class\/[^/]+\/file\/\d+\/.*\.(pdf|docx?|pptx?)$/i;
+const DOCUMENT = /^[^/]+\/(?:big|public)_class\/[^/]+\/file\/\d+\/.*\.(pdf|docx?|pptx?)$/i;
 const CREDENTIALS_LIFETIME = 30 * MINUTE;
 const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
@@ -92,11 +92,11 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
         `<UploadId>${partUploads.begin(unionid)}</UploadId>`,
       );
     } else if (id === null) {
-      await objects.store(key, request);
+      await objects.store(key, contentOf(request));
       sendJson(response, { Location: origin() + pathname });
     } else {
       const isKnown = await (part
-        ? partUploads.store(id, Number(part), request)
+        ? partUploads.store(id, Number(part), contentOf(request))
         : partUploads.complete(id, key));
       if (!isKnown) return refuse(response, 404, 'NoSuchUpload', 'Nobody has begun this upload');
       response.setHeader('ETag', `"${part}"`);
@@ -165,7 +165,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
               refuse(response, STORAGE_FULL, 'InsufficientStorage', 'The server has no room for this file');
             } else throw error;
           }
-        } else if (!LIVE_DOCUMENT.test(key) && existsSync(objects.path(key))) {
+        } else if (!DOCUMENT.test(key) && existsSync(objects.path(key))) {
           await sendFile(request, response, objects.path(key), mediaType(key));
         } else {
           refuse(response, 404, 'NoSuchKey', 'There is no such object');

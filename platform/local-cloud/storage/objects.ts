@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import type { Readable } from 'node:stream';
 import { checkDiskRoom } from './disk-room';
 
 export const LARGEST_OBJECT_BYTES = 2048 * 1024 * 1024;
@@ -10,6 +10,11 @@ const LONGEST_KEY = 1024;
 const CHECKED_BYTES = 64 * 1024 * 1024;
 
 export class ObjectTooLarge extends Error {}
+
+export type Content = AsyncIterable<Buffer>;
+
+/** What arrives, piece by piece. A refused request stays open: its client still has to read the answer. */
+export const contentOf = (request: IncomingMessage): Content => request.iterator({ destroyOnReturn: false });
 
 /** The key inside an address below `prefix`, or undefined for one that no object can have. */
 export function keyOf(pathname: string, prefix: string): string | undefined {
@@ -29,13 +34,12 @@ export function keyOf(pathname: string, prefix: string): string | undefined {
 export function openObjects(folder: string) {
   const path = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 
-  async function write(name: string, content: Readable): Promise<void> {
+  async function write(name: string, content: Content): Promise<void> {
     const file = await open(name, 'w');
     try {
       let size = 0;
       let checked = 0;
-      // After a failure a request stays open: its client still has to read the answer.
-      for await (const chunk of content.iterator({ destroyOnReturn: false })) {
+      for await (const chunk of content) {
         size += chunk.length;
         if (size > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
         if (size - checked > CHECKED_BYTES) {
@@ -51,7 +55,7 @@ export function openObjects(folder: string) {
 
   return {
     path,
-    async store(key: string, content: Readable): Promise<void> {
+    async store(key: string, content: Content): Promise<void> {
       await mkdir(folder, { recursive: true });
       await checkDiskRoom(folder);
       const unfinished = join(folder, `${randomBytes(8).toString('hex')}.part`);

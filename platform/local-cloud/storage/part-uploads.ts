@@ -1,9 +1,8 @@
 import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { Readable } from 'node:stream';
 import { HOUR } from '../world/clock';
 import { newToken } from '../world/world';
-import { openObjects, type Objects } from './objects';
+import { openObjects, type Content, type Objects } from './objects';
 
 /** Nobody goes on with an upload after such a pause: its parts are deleted. */
 const LONGEST_PAUSE_MS = HOUR;
@@ -59,7 +58,7 @@ export function openPartUploads(folder: string, objects: Objects) {
     },
     ownerOf: (id: string | null) => uploads.get(id ?? '')?.owner ?? completed.get(id ?? ''),
     /** False for an upload that nobody has begun. */
-    async store(id: string, number: number, content: Readable): Promise<boolean> {
+    async store(id: string, number: number, content: Content): Promise<boolean> {
       await emptied;
       const upload = find(id);
       if (upload) await parts.store(`${id}/${number}`, content);
@@ -71,8 +70,7 @@ export function openPartUploads(folder: string, objects: Objects) {
       const content = async function* () {
         for (const file of filesOf(id, upload.parts)) yield* createReadStream(file);
       };
-      const whole = Readable.from(content());
-      await objects.store(key, whole).finally(() => whole.destroy());
+      await objects.store(key, content());
       completed.set(id, upload.owner);
       await end(id);
       return true;

@@ -85,8 +85,9 @@ test.each([
   ['public_class/app_demo/file/1767225600000/photo.png', 200],
   // Sent to viewers, under a name that nobody guesses.
   ['public_class/app_demo/file/bGl2ZS11X3QxLTJmNWM4YTkx.pdf', 200],
-  ['big_class/un_t1/file/1767225600000/测验.pdf', 200],
-])('the address of a live’s document is no way to its original: %s', async (key, status) => {
+  ['big_class/un_t1/file/1767225600000/测验.pdf', 404],
+  ['big_class/un_t1/file/1767225600000/film.mp4', 200],
+])('the address of a document is no way to its original: %s', async (key, status) => {
   const { Location } = await (await put(key, 'x', await storageToken())).json();
   expect((await fetch(Location)).status).toBe(status);
 });

@@ -26,6 +26,7 @@ import { createToolPages } from './tools/tool-pages';
 import { sentDocuments } from './viewers/documents';
 import { createViewerHub } from './viewers/hub';
 import { viewerPages } from './viewers/pages';
+import { viewerPictures } from './viewers/pictures';
 import { createViewers, viewerActs } from './viewers';
 
 /** The public class. */
@@ -80,7 +81,7 @@ export const live: AreaFactory = (services) => {
       ...clientSettingsRoutes(world),
     },
     hubs: [createViewerHub(services, { viewers, connections, stageList, forms })],
-    raw: [viewerPages(services), sentDocuments(services), toolPages.page],
+    raw: [viewerPages(services), viewerPictures(services), sentDocuments(services), toolPages.page],
     testHooks: { live: viewerActs(viewers, studios, connections) },
   };
 };

@@ -67,7 +67,7 @@ export const phoneUpload: AreaFactory = (services) => {
         const picture = await readPicture(request);
         if (shown.isStudent && !rates.take('storedByte', shown.unionid, picture.length))
           return show('<p class="bad">你上传的图片过多，请稍后再试。</p>', STORAGE_FULL);
-        const pictureUrl = await storePicture('phone', picture);
+        const pictureUrl = await storePicture('phone', [picture]);
         if (!pictureUrl)
           return show(`<p class="bad">请选择不超过 10 MB 的 jpg、png、gif 或 webp 图片。</p>${form}`, 400);
 

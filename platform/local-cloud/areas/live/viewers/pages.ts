@@ -1,14 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { STORAGE_FULL } from '../../../../storage/wire';
-import { VIEWER_FILES_PATH, VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../../../../viewer/wire';
+import { VIEWER_FILES_PATH } from '../../../../viewer/wire';
 import type { CloudServices, RawHandler } from '../../../contract';
-import { sendJson } from '../../../http/answer';
-import { readBody } from '../../../http/body';
 import { sendFile } from '../../../http/file';
 import { sendBody, sendPage } from '../../../http/page';
 import { samplePath } from '../../../samples';
-import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../../storage/pictures';
 import { find } from '../../../world/find';
 
 const POLICY =
@@ -22,20 +18,10 @@ const FILE_TYPES: Record<string, string> = {
 };
 const NOT_BUILT = '<p>这个页面还没有构建，请先运行 npm run build。</p>';
 
-/** The viewers' page of each live with its files, the pictures that viewers send, and the sample stream. */
-export function viewerPages(services: CloudServices): RawHandler {
-  const { world, viewerPage, rates } = services;
-  const storePicture = createPictureStore(services);
+/** The viewers' page of each live with its files, and the sample stream. */
+export function viewerPages({ world, viewerPage }: CloudServices): RawHandler {
   const readBuilt = (name: string) =>
     viewerPage ? readFile(join(viewerPage, name)).catch(() => undefined) : Promise.resolve(undefined);
-
-  /** Who has logged in counts alone. */
-  function mayStore(owner: string, bytes: number): boolean {
-    const person = find(world.data.people, owner);
-    if (!person?.is_guest) return rates.take('storedByte', owner, bytes);
-    const live = Object.values(world.data.lives).find(({ studio }) => studio?.viewers[person.real_user_id]);
-    return live !== undefined && rates.take('guestByte', live.alive_id, bytes);
-  }
 
   return async (request, response, { pathname }) => {
     const [, aliveId] = /^\/v2\/course\/alive\/(\w+)$/.exec(pathname) ?? [];
@@ -58,26 +44,6 @@ export function viewerPages(services: CloudServices): RawHandler {
       if (!type || !file) return false;
       response.setHeader('Cache-Control', 'max-age=31536000, immutable');
       sendBody(response, type, file);
-      return true;
-    }
-
-    if (pathname === VIEWER_PICTURES_PATH && request.method === 'POST') {
-      const owner = world.sessionOwner(String(request.headers[VIEWER_TOKEN_HEADER] ?? ''));
-      if (!owner || !rates.take('picture', owner)) {
-        const message = owner ? 'Too many pictures' : 'Nobody is known by this token';
-        sendJson(response, { message }, owner ? 429 : 403);
-        return true;
-      }
-      // Counted before they are read: ever new viewers would take the server's memory.
-      const bytes = Number(request.headers['content-length'] ?? Infinity);
-      if (!mayStore(owner, Math.min(bytes, LARGEST_PICTURE_BYTES))) {
-        request.resume();
-        sendJson(response, { message: 'Enough pictures are stored for now' }, STORAGE_FULL);
-        return true;
-      }
-      const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));
-      const url = await storePicture('viewers', picture);
-      sendJson(response, url ? { url } : { message: 'This is no picture' }, url ? 200 : 400);
       return true;
     }
 
