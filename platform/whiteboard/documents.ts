@@ -2,7 +2,10 @@ import type { BoardCore } from './core';
 import type { BoardEventQueue, TranscodeProgress } from './events';
 import { transcode, upload } from './sync/uploads';
 
-/** Uploads a document for conversion and reports the progress; the caller adds the result to the board. */
+/**
+ * The board's own conversion: uploads a document and reports the progress; the caller adds the result to the board. The
+ * documents that teachers upload don't come here, but through the drive or a live's library.
+ */
 export async function transcodeDocument(
   core: BoardCore,
   events: BoardEventQueue,

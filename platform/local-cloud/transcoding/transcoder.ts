@@ -1,5 +1,4 @@
 import { rm } from 'node:fs/promises';
-import { atMost } from '@common/at-most';
 import type { CloudServices } from '../contract';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
@@ -9,13 +8,13 @@ import { findOffice, officeSetUp } from './office';
 import { awaitPage, beginOrders, pause } from './orders';
 import { openPageFolders } from './page-folders';
 import { problemOf, PROBLEMS } from './problems';
+import { openQueue } from './queue';
 import { isSample, openSources } from './sources';
 import { storePagesApart } from './store-apart';
 import type { Progress } from './store-pages';
 
 /** Long enough that people see the state "being converted". */
 const SHORTEST_WORK_MS = 2 * SECOND;
-const MOST_AT_ONCE = 2;
 
 /** Some of its pages can be used, while the others are drawn or after that has failed. */
 export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
@@ -41,9 +40,7 @@ function createTranscoder(services: CloudServices) {
   const orders = new Map<string, Int32Array>();
   /** End the work on documents that are deleted before their first page. */
   const endings = new Map<string, AbortController>();
-  const inTurn = atMost(MOST_AT_ONCE);
-  /** Documents that wait for their turn. True: they have no page yet, or somebody waits for one of them. */
-  const waiting = new Map<string, boolean>();
+  const queue = openQueue();
   let isClosed = false;
 
   async function storePages(id: string, bytes: Uint8Array, reader = office, tell = (_: Progress) => {}) {
@@ -70,7 +67,7 @@ function createTranscoder(services: CloudServices) {
       if (isFirst) void world.changed();
       // Other formats would be converted from their start again.
       const isMovable = suffixOf(material.url) === 'pdf';
-      if (isMovable && [...waiting.values()].includes(true)) pause(orders.get(material.id)!);
+      if (isMovable && queue.hasUrgent()) pause(orders.get(material.id)!);
     });
     if (result.pagesDone < result.steps.length) return false;
     if (result.problem && !isSample(material)) {
@@ -82,22 +79,12 @@ function createTranscoder(services: CloudServices) {
     return true;
   }
 
-  /** Documents with pages that can be used make room for an urgent one. */
-  function take<Result>(id: string, isUrgent: boolean, task: () => Promise<Result>): Promise<Result> {
-    waiting.set(id, isUrgent);
-    const begin = () => {
-      waiting.delete(id);
-      return task();
-    };
-    return inTurn(begin, () => waiting.get(id) === true);
-  }
-
   async function begin(material: Material, { signal }: AbortController): Promise<void> {
     if (isSample(material)) return void (await drawPages(material));
     if (suffixOf(material.url) !== 'pdf') await officeSetUp();
     const isWanted = () => !isClosed && !signal.aborted;
     const draw = async () => isWanted() && drawPages(material);
-    while (isWanted() && !(await take(material.id, !material.page_count, draw)));
+    while (isWanted() && !(await queue.take(material.id, !material.page_count, draw)));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -139,7 +126,7 @@ function createTranscoder(services: CloudServices) {
   return {
     /** Draws the pages of a document that belongs to no drive. */
     storePages: (id: string, bytes: Uint8Array) =>
-      take(id, true, () => storePages(id, bytes)).finally(() => orders.delete(id)),
+      queue.take(id, true, () => storePages(id, bytes)).finally(() => orders.delete(id)),
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
@@ -171,7 +158,7 @@ function createTranscoder(services: CloudServices) {
     expect(id: string, page: number, isInRow: boolean): boolean {
       const own = orders.get(id);
       if (own) awaitPage(own, page, isInRow);
-      if (waiting.has(id)) waiting.set(id, true);
+      queue.hurry(id);
       return running.has(id) && !folders.isWhole(id);
     },
     pageFile: folders.picture,
