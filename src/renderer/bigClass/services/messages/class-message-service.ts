@@ -81,7 +81,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private quorvoImCanUse = false;
   private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
-  private readonly sending = new Set<OutgoingMessage>();
+  private readonly sending = new Map<OutgoingMessage, Said>();
   private readonly received = new ReceivedIds();
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
@@ -109,8 +109,12 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     return this.quorvoIm.isConnected || (this.txImCanUse && this.isGroupConnected);
   }
 
-  /** An own message of this kind has not gone out yet. */
-  isSending = (kind: number): boolean => [...this.sending].some(({ qvMsg }) => qvMsg.type === kind);
+  /** An own message of this kind has not gone out yet; of those about members only the ones about the same. */
+  isSending(kind: number, userId?: string): boolean {
+    return [...this.sending].some(
+      ([{ qvMsg }, { member }]) => qvMsg.type === kind && member?.userId === userId,
+    );
+  }
 
   enterRoom(options: RoomOptions): void {
     bigClassKpiReport({ api_msg: 'txim和quorvoim进房' }, { kpi_key: 'imInit' });
@@ -197,9 +201,9 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private async send(message: OutgoingMessage): Promise<void> {
     if (message.state === ChatMessageStates.SENDING) return;
     message.state = ChatMessageStates.SENDING;
-    this.sending.add(message);
     const { qvMsg } = message;
     const said = this.late.note({ type: qvMsg.type, data: parseData(qvMsg), id: qvMsg.id });
+    this.sending.set(message, said);
     let hasGone = await this.sendOnce(message, said, 'sendGroupMsg');
     if (!hasGone) message.sendConut += 1;
     const mayRepeat = qvMsg.needResend && message.sendConut < MAXIMUM_SENDS;

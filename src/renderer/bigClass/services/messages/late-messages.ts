@@ -76,7 +76,7 @@ export interface Said {
   madeAt: number;
 }
 
-function memberOf({ type, data = {} }: Content): Said['member'] {
+export function memberOf({ type, data = {} }: Content): Said['member'] {
   if (!isAboutMember(type)) return undefined;
   const { userInfo, userId = userInfo?.user_id } = data as { userInfo?: MemberRecord; userId?: string };
   return userId === undefined ? undefined : { userId, isStudent: !userInfo || isStudentMember(userInfo) };

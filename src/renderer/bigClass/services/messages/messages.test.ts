@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Flag, MemberRecord } from '@common/records';
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import { useOperateAuthModule, useUsersModule, usePersonalInfoModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
@@ -11,6 +12,7 @@ import { ClassMessageService } from './class-message-service';
 import { MemberLookUps } from './member-look-ups';
 import { mayDraw } from './message-rights';
 import { createSenderCheck } from './sender-check';
+import { tellRoom } from './tell-room';
 
 vi.mock('@foundation/reports', () => ({
   bigClassKpiReport: vi.fn(),
@@ -271,6 +273,31 @@ test('when the older one of two orders about this user comes last, the membersâ€
     say('lt_2', seconds - 5, toOne(userId, 1));
     expect(contested).toHaveBeenCalledTimes(times);
   }
+});
+
+test('orders about several members go out side by side, those about one member in turn', async () => {
+  vi.useFakeTimers();
+  group.emit('txIm-enter-room', true);
+  group.sendGroupMsg.mockImplementation(() => wait(100).then(() => TAKEN));
+  const said: string[] = [];
+  const sendLessonParamsByIm = async (message: ClassMessage<typeof Kinds.UPTO_PLATFORM_MSG>) => {
+    said.push(`${message.data.userInfo.user_id} ${message.data.flag}`);
+    return Boolean(messages.sentCustomMsg(message));
+  };
+  const services = { quorvoMsg: messages, courseManage: { sendLessonParamsByIm } } as never;
+  for (const [userId, flag] of [
+    ['lu_1', 1],
+    ['lu_2', 1],
+    ['lu_1', 0],
+  ] as const) {
+    const data = { userInfo: member(userId), stateType: 'on_platform', flag } as const;
+    void tellRoom(services, { type: Kinds.UPTO_PLATFORM_MSG, data });
+  }
+  await vi.advanceTimersByTimeAsync(50);
+  expect(said).toEqual(['lu_1 1', 'lu_2 1']);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(said).toEqual(['lu_1 1', 'lu_2 1', 'lu_1 0']);
 });
 
 const own = (user_id: string, flag = 1) => ({ userInfo: { user_id }, flag });
