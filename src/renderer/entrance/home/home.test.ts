@@ -28,15 +28,21 @@ test.each([
   expect([...asked(LIVES), ...asked(LESSONS)]).toHaveLength(requests);
 });
 
-test('a server that answers nothing about new lessons and lives is asked once', async () => {
+test.each([
+  ['nothing', null, false],
+  ['numbers as texts', { check_push: '0', has_new_lesson: '0' }, false],
+  ['that there are some', { check_push: 1, has_new_lesson: 1 }, true],
+])('a server that answers %s about new lessons and lives is asked once', async (_what, answer, isNew) => {
   vi.useFakeTimers();
   const badges = ['/_alive/client/check_push', 'user.has_new_lesson'];
-  const { enter, asked, store } = startEntrance(Object.fromEntries(badges.map((name) => [name, () => null])));
+  const { enter, asked, store } = startEntrance(
+    Object.fromEntries(badges.map((name) => [name, () => answer])),
+  );
   const { checkHasNewLessonPub, checkHasNewLessonBig } = enter(useNewLesson);
   await Promise.all([checkHasNewLessonPub(), checkHasNewLessonBig()]);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(badges.map((name) => asked(name).length)).toEqual([1, 1]);
-  expect([store.hasNewLessonPub, store.hasNewLesson]).toEqual([false, false]);
+  expect([store.hasNewLessonPub, store.hasNewLesson]).toEqual([isNew, isNew]);
   vi.useRealTimers();
 });
 

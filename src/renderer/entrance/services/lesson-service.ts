@@ -1,4 +1,5 @@
 import type { LessonRecord, LiveRecord, RoleCode } from '@common/records';
+import { numbersOf } from '@common/wire-numbers';
 import { failureText, LiveStreamHttp } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities';
 import type {
@@ -123,17 +124,18 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
     }
   }
 
-  checkHasNewLessonBig(unionId: string) {
+  checkHasNewLessonBig(unionId: string): Promise<{ has_new_lesson: number } | null> {
     const fields = { universal_union_id: unionId };
-    return entranceHttp.post<{ has_new_lesson: number } | null>(
-      'user/qv.big_class.user.has_new_lesson',
-      fields,
-    );
+    return entranceHttp
+      .post<{ has_new_lesson: number }>('user/qv.big_class.user.has_new_lesson', fields)
+      .then(numbersOf('has_new_lesson'));
   }
 
-  checkHasNewLessonPub(unionId: string) {
+  checkHasNewLessonPub(unionId: string): Promise<{ check_push: number } | null> {
     const fields = { buz_data: { universal_union_id: unionId } };
-    return entranceHttp.post<{ check_push: number } | null>('_alive/client/check_push', fields);
+    return entranceHttp
+      .post<{ check_push: number }>('_alive/client/check_push', fields)
+      .then(numbersOf('check_push'));
   }
 
   /** Seconds until the lesson starts, as the server counts them now. */
