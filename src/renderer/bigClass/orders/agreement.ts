@@ -144,14 +144,17 @@ class Agreement {
 
   /** Who was given or denied it alone since, or has switched his device off: that outlives a correction to all. */
   private others(field: OrderedField, flag: Flag, { user_data: members }: UserListAnswer, askedAt: number) {
-    return Object.values(members)
-      .filter((member) => member.on_platform && isStudentMember(member))
-      .filter((member) => {
-        const heard = this.log.latest(field, member);
-        const isNews = heard !== undefined && heard.at > askedAt;
-        return Boolean(isNews ? heard.flag : member[field]) !== Boolean(flag);
-      })
-      .map(({ user_id }) => user_id);
+    return (
+      Object.values(members)
+        // Off the podium devices are off, but the pen stays as it is.
+        .filter((member) => isStudentMember(member) && (member.on_platform || !isDeviceField(field)))
+        .filter((member) => {
+          const heard = this.log.latest(field, member);
+          const isNews = heard !== undefined && heard.at > askedAt;
+          return Boolean(isNews ? heard.flag : member[field]) !== Boolean(flag);
+        })
+        .map(({ user_id }) => user_id)
+    );
   }
 
   private async compare(userId: string, list: UserListAnswer, askedAt: number): Promise<void> {

@@ -116,6 +116,25 @@ test('what is said again to all for a newcomer opens nobody’s microphone that 
   expect(here()).toEqual({ all: 0, a: 0, b: 1 });
 });
 
+test('what is said again to all for a newcomer gives nobody off the podium the pen that he has lost since', async () => {
+  const [before, since] = [member('b'), member('b', { is_forbid_board: 1 })];
+  const { enter, messages } = openClass({
+    services: {
+      courseManage: { updateBoardState: async () => {}, getUserList: async () => listOf([since]) },
+      user: { getEntryInfo: async () => ({ self: { global_forbid_board: 0 } as never }) },
+    },
+  });
+  useRootStore().commit('setLessonState', 1);
+  useOperateAuthModule().addNewUser(before);
+  enter(() => useRightSends({ onStored() {} }));
+  messages.sentCustomMsg({ type: Kinds.AUTH_BOARD_MSG, data: { all: true, flag: 0 } });
+  await vi.advanceTimersByTimeAsync(500);
+  messages.receive(Kinds.AUTH_BOARD_MSG, { userInfo: since, flag: 1 }, 'assistant');
+  messages.receive(Kinds.STUDENT_INFO, { userInfo: member('c') }, 'c');
+  await vi.runAllTimersAsync();
+  expect(messages.sent.slice(1).map(({ data }) => data)).toMatchObject([{ all: true, except: ['b'] }]);
+});
+
 test('whoever heard an order that did not get out for certain hears what holds', async () => {
   const { order, messages, stored } = enterClass();
   messages.outcome = 'Fail';
