@@ -17,6 +17,7 @@ import type { Flag, MemberRecord, RoleCode } from '@common/records';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { member, openClass } from '../testing/open-class';
+import { useLeftOrders } from './members/use-left-orders';
 import { useMemberArrival } from './members/use-member-arrival';
 import { useMemberRequests } from './members/use-member-requests';
 import { useNetworkState } from './use-network-state';
@@ -225,6 +226,25 @@ test('of what a teacher has ordered before she left, heard or not, that counts w
   await vi.advanceTimersByTimeAsync(10_000);
   expect([authObj[Kinds.AUTH_MIC_MSG], authObj[Kinds.AUTH_BOARD_MSG]]).toEqual([true, false]);
   expect(onLeftOrders).toHaveBeenCalled();
+});
+
+test.each([
+  { online: 20, askedWithin: 5 },
+  { online: 500, askedWithin: 25 },
+])('$online members ask within $askedWithin s what an assistant has left behind', async (row) => {
+  const { services, enter } = enterClass(1);
+  useOperateAuthModule().addNewUser(member('An', { is_assistant: 1 }));
+  const ids = Array.from({ length: row.online }, (_, index) => `lu_${index}`);
+  useClassGlobalModule().commit('ADD_ONLINE_IDS_LIST', ids);
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0.99);
+  const adopt = vi.fn();
+  enter(() => useLeftOrders(adopt));
+  services.quorvoTim.emit('user-leave-room', { userId: 'An' });
+  random.mockRestore();
+  await vi.advanceTimersByTimeAsync(row.askedWithin * 900);
+  expect(adopt).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(row.askedWithin * 110);
+  expect(adopt).toHaveBeenCalledOnce();
 });
 
 test('the last press decides whether nicknames may change, be an answer lost or an earlier press refused', async () => {

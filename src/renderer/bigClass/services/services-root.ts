@@ -115,7 +115,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.quorvoBoard?.update();
     });
     quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
-    quorvoMsg.on('contested', (kind) => isAboutMember(kind) && void this.lookUps.soon());
+    quorvoMsg.on('contested', (kind) => isAboutMember(kind) && this.lookUps.inClass());
     receiveBoardRecords(this, this.lookUps);
   }
 

@@ -1,6 +1,7 @@
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import { leaveTrace } from '@foundation/http';
+import { askSpread } from '../../ask-spread';
 
 /** Between two questions that the same member causes. */
 const PAUSE_MS = 5000;
@@ -11,6 +12,7 @@ const LONGEST_WAIT_MS = 5000;
 export class MemberLookUps {
   private loading: Promise<unknown> | undefined;
   private next: Promise<void> | undefined;
+  private spread: ReturnType<typeof setTimeout> | undefined;
   /** By member, when the answer came or was no longer waited for. */
   private readonly endedAt = new Map<string, number>();
 
@@ -31,6 +33,12 @@ export class MemberLookUps {
       return this.refresh();
     });
     return this.next;
+  }
+
+  /** The same for what makes the whole class ask: its members do so one after another. */
+  inClass(): void {
+    clearTimeout(this.spread);
+    this.spread = setTimeout(() => void this.refresh(), PAUSE_MS + askSpread());
   }
 
   private async refresh(): Promise<void> {

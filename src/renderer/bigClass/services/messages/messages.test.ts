@@ -300,6 +300,16 @@ test('orders about several members go out side by side, those about one member i
   expect(said).toEqual(['lu_1 1', 'lu_2 1', 'lu_1 0']);
 });
 
+test('after two contrary orders to all the members don’t ask for the list at the same moment', async () => {
+  vi.useFakeTimers();
+  const askedAt: number[] = [];
+  const load = async () => void askedAt.push(Date.now());
+  for (const lookUps of Array.from({ length: 10 }, () => new MemberLookUps(load))) lookUps.inClass();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect([askedAt.length, new Set(askedAt).size > 5]).toEqual([10, true]);
+});
+
 const own = (user_id: string, flag = 1) => ({ userInfo: { user_id }, flag });
 const share = (action: string, puppetId: string) => ({ action, content: { puppetId } });
 test.each([
