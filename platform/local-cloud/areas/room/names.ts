@@ -17,7 +17,7 @@ const readable = (name: string) =>
 
 const SIGNS = String.raw`[\p{P}\p{S}]*`;
 const TITLE = '(?:老[师師]|教[师師]|[讲講][师師]|教授|[导導][师師]|助教|班主任|teacher|tutor|assistant)';
-/** Before the name or behind it. */
+/** Titles at the beginning or at the end of a name, maybe in brackets: "【助教】李雷", "李雷老师". */
 const TITLES = new RegExp(`^(?:${SIGNS}${TITLE})+${SIGNS}|(?:${SIGNS}${TITLE})+${SIGNS}$`, 'gu');
 
 /** Of a readable name. A title alone is a name, too. */

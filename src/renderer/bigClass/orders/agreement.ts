@@ -80,7 +80,7 @@ class Agreement {
     }
   }
 
-  /** A message about it may have got out or not. */
+  /** Nobody knows whether a message about it has reached the room. */
   doubt(field: OrderedField, userId: string): void {
     this.end(this.log.begin(field, userId, true));
   }
@@ -142,7 +142,7 @@ class Agreement {
     }
   }
 
-  /** Who was given or denied it alone since, or has switched his device off: that outlives a correction to all. */
+  /** Students whom a correction to all leaves as they are: each was ordered otherwise, or has muted himself. */
   private others(field: OrderedField, flag: Flag, { user_data: members }: UserListAnswer, askedAt: number) {
     return (
       Object.values(members)
@@ -177,9 +177,9 @@ class Agreement {
     const heard = this.log.latest(field, member);
     const writes = this.log.ownAbout(field, member);
     const order = writes.find((one) => one.userId === userId);
-    // Its end brings another look.
+    // This client is still storing one of them, and looks again afterwards.
     if (writes.some(({ endedAt }) => endedAt === Infinity)) return;
-    // A slow answer knows nothing of what was ordered since.
+    // Ordered after the list was asked for: only a newer list can know of it.
     if (heard && heard.at > askedAt) {
       this.lookAfter(LOOK_AFTER_MS, userId);
       return;

@@ -33,7 +33,10 @@ function ordersAbout<Order>(orders: Map<string, Order>, field: OrderedField, mem
   return ids.map((id) => orders.get(keyOf(field, id))).filter((order) => order !== undefined);
 }
 
-/** What was ordered last about each member's places and rights. */
+/**
+ * What was ordered last about each member's places and rights. This log alone answers what the room believes, who has
+ * said so, and whether this client's own orders have reached the server: `agreement.ts` compares the server with it.
+ */
 export class OrderLog {
   private readonly told = new Map<string, ToldOrder>();
   private readonly own = new Map<string, OwnOrder>();

@@ -49,15 +49,21 @@ const IM_PATIENCE_MS = 3000;
 type MessageEvents = {
   /** Each time the IM service tells whether it has entered the room. */
   'txim-init': [entered: boolean];
-  /** Messages come and go again, though IM does not. */
+  /** The gateway carries messages, though IM has not entered the room. */
   'gateway-alone': [];
   getTextMsg: [message: TextMessage];
   getCustomMsg: [message: CustomMessage];
   /** Its sender may not send it, or is not known yet. */
   dropped: [message: TextMessage | CustomMessage];
-  /** Of two orders about this user or the class the older one came last, as after a break: the server knows what holds. */
+  /**
+   * Two members have given contrary orders, about this user or the class, and the older one came last, as after a break.
+   * This client has obeyed it; the server may hold the newer one.
+   */
   contested: [kind: number];
-  /** Some members have missed an own order of this kind to all students, which counts no longer for each of them. */
+  /**
+   * An own order of this kind to all students has missed some of them. It can't be sent again as it is, because another
+   * order counts for one of them since.
+   */
   'half-heard': [kind: number];
   sendTextSuccess: [message: TextMessage];
   sendTextFail: [message: TextMessage | string];

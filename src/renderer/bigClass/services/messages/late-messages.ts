@@ -20,8 +20,8 @@ const TRY_AGAIN_MS = 2000;
 const LONGEST_WAIT_MS = 3000;
 
 /**
- * Void once the member goes onto the podium or leaves it. Whoever comes up has been down before, and off the board,
- * though that order is forgotten by then.
+ * Orders of these kinds are void once the member has gone onto the podium or left it, since that sets his rights anew.
+ * That holds for the board on both ways: off the podium nobody is on it.
  */
 const SET_BY_PODIUM: readonly number[] = FIELDS_SET_BY_PODIUM.map((field) => MEMBER_ORDERS[field].kind);
 /** Of these only the latest counts, as of those about a member; all others say something of their own. */
@@ -105,6 +105,8 @@ function toSaid(message: Content, number: number): Said {
 }
 
 /**
+ * The log by which one message is judged: whether a later one has made it void before it was sent or heard.
+ *
  * Messages that only the gateway took miss the members without a gateway: the IM group gets them as soon as it can be
  * reached, the oldest first. Members who have them already drop the copies.
  */

@@ -15,7 +15,10 @@ interface Change {
   number: number;
 }
 
-/** For each store: "field userId" → its last change. */
+/**
+ * For each store: "field userId" → its last change. This log alone answers whether a field has changed too lately for
+ * the members' list to know; what it has become stands in the store.
+ */
 const changes = new WeakMap<object, Map<string, Change>>();
 let count = 0;
 const changeNow = (): Change => ({ at: steadyNow(), number: ++count });
