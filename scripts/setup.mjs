@@ -19,6 +19,9 @@ const OFFICE_PACKAGES = [
   'fonts-liberation',
   'fonts-noto-color-emoji',
 ];
+/** Debian packs the texts of its browser apart from it. */
+const BROWSER_TEXTS = '/usr/lib/chromium/locales';
+const TEXTS_PACKAGE = 'chromium-l10n';
 const QUIET = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
 const BROWSER_NAMES = [
   'chromium',
@@ -83,7 +86,10 @@ function findMissing() {
     BROWSER_NAMES.some(isOnPath);
   if (!hasBrowser) {
     const effect = 'No Chromium, Chrome or Edge was found; --chromium=PATH names one elsewhere.';
-    missing.push({ packages: ['chromium'], effect, isNeeded: true });
+    missing.push({ packages: ['chromium', TEXTS_PACKAGE], effect, isNeeded: true });
+  } else if (existsSync(BROWSER_TEXTS) && !existsSync(join(BROWSER_TEXTS, 'zh-CN.pak'))) {
+    const effect = 'The choice of a screen to share is in English.';
+    missing.push({ packages: [TEXTS_PACKAGE], effect });
   }
   if (!hasFonts(':lang=zh')) {
     missing.push({ packages: ['fonts-noto-cjk', 'fontconfig'], effect: 'Chinese texts may show as boxes.' });
@@ -126,7 +132,13 @@ async function installSystemPackages(names) {
   const quiet = { env: QUIET, stdio: ['ignore', 'ignore', 'inherit'] };
   await run('apt-get', ['update'], quiet);
   if ((await run('apt-get', installCommand(names), quiet)) === 0) return;
-  const trouble = `These packages could not be installed: ${names.join(', ')}`;
+  // One that can't be had has kept the others away.
+  const failed = [];
+  for (const name of names) {
+    if ((await run('apt-get', installCommand([name]), quiet)) !== 0) failed.push(name);
+  }
+  if (failed.length === 0) return;
+  const trouble = `These packages could not be installed: ${failed.join(', ')}`;
   if (findMissing().some(({ isNeeded }) => isNeeded)) throw new Error(trouble);
   console.log(trouble);
 }
