@@ -35,6 +35,7 @@ vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { ClassController } = await import('./class-controller');
 
 const logout = vi.fn(async () => {});
+const exitRoom = vi.fn();
 const silence = new HttpFailure({ url: '', code: FailureCodes.NO_ANSWER, msg: 'Failed to fetch' });
 
 /** Kind and state of each message that went out. */
@@ -82,7 +83,7 @@ function createController(quorvoMsg = new Messages()) {
       getOperateAuthUserList: async () => true,
     },
     quorvoMsg,
-    quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },
+    quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() }, exitRoom },
     log: { recordAction: async () => {} },
     quorvoTim: { on: vi.fn(), logout },
     lesson: {
@@ -385,6 +386,26 @@ test('a class whose server is lost can be left soon, and is recorded no longer',
   expect(ipc.stopShareRecord.mock.invocationCallOrder[0]).toBeLessThan(
     ipc.closeBigClass.mock.invocationCallOrder[0]!,
   );
+});
+
+test('a refresh says good-bye before the room is left, and waits for no lost server', async () => {
+  vi.useFakeTimers();
+  useRootStore().commit('setLessonState', 1);
+  logout.mockReturnValueOnce(new Promise(() => {}));
+  const stored = vi.fn();
+  vi.stubGlobal('localStorage', { setItem: stored });
+  const controller = createController();
+  void controller.reopenClass();
+  void controller.reopenClass();
+  await vi.advanceTimersByTimeAsync(4900);
+  expect([controller.isReopening.value, logout.mock.calls.length, exitRoom.mock.calls.length]).toEqual([
+    true,
+    1,
+    0,
+  ]);
+  await vi.advanceTimersByTimeAsync(100);
+  vi.useRealTimers();
+  expect(exitRoom).toHaveBeenCalledOnce();
 });
 
 test('a client that heard the server’s time late begins at 00:00:00 as well, and counts on at once', async () => {

@@ -24,6 +24,7 @@ import { latestOnly } from '@foundation/utilities/latest-only';
 import { askSpread } from '../../ask-spread';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
+import { RELOADED_KEY } from '../user-service';
 import type { CustomMessage } from '../messages/records';
 import { tellRoom } from '../messages/tell-room';
 import { ClassData, logFailure, type ClassServices } from './class-data';
@@ -62,6 +63,8 @@ interface ClassEvents {
 export class ClassController extends ClassData<ClassEvents> {
   /** A begin or an end is on its way; `unanswered` while the server is silent and is asked what holds. */
   readonly change = ref<'' | 'running' | 'unanswered'>('');
+  /** This window closes, and a new one with fresh data of the server opens. */
+  readonly isReopening = ref(false);
   private readonly recording: Recording;
   private isClickAfterClass = false;
   private readonly beginTelling = latestOnly();
@@ -313,6 +316,18 @@ export class ClassController extends ClassData<ClassEvents> {
     }
   }
 
+  /** The others hear of it at once: they would see a teacher without a camera until the room is left. */
+  async reopenClass(): Promise<void> {
+    if (this.isReopening.value) return;
+    this.isReopening.value = true;
+    localStorage.setItem(RELOADED_KEY, 'true');
+    const farewell = this.stopCarousel().then(() => this.services.quorvoTim.logout());
+    await Promise.race([farewell, wait(LONGEST_FAREWELL_MS)]);
+    // After class the room has been left already; otherwise that is told, and the window closes.
+    if (useRootStore().afterClass) await this.closeBigClass('reload');
+    else this.services.quorvoTrtc.exitRoom();
+  }
+
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {
     const patience = wait(LONGEST_FAREWELL_MS);
     await Promise.race([this.leaveClass(reason), patience]);
@@ -321,7 +336,7 @@ export class ClassController extends ClassData<ClassEvents> {
   }
 
   private async leaveClass(reason: CloseType): Promise<void> {
-    await this.stopCarousel();
+    if (!this.isReopening.value) await this.stopCarousel();
     const { lessonState } = useRootStore();
     const isRunning = lessonState === LessonStates.IN_CLASS;
     if (reason !== 'close' || !(isRunning || lessonState === LessonStates.INTERACTIVE_STAGE)) return;

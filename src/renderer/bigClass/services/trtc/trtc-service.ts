@@ -212,7 +212,7 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
   }
 
   exitRoom(reason?: 'afterClass'): void {
-    if (!this.roomId) return;
+    if (!this.roomId) return reason ? undefined : this.tellExit();
     this.nextEntry.stop();
     this.entry = undefined;
     this.release();

@@ -2,7 +2,6 @@ import { useEventListener } from '@vueuse/core';
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
 import { followBoard, onBoardEvent } from '@foundation/board';
 import { useClassroom } from '../../page';
-import { RELOADED_KEY } from '../../services/user-service';
 
 const MOST_FAILURES = 3;
 /** States of courseware pages. */
@@ -122,9 +121,6 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     }),
     refreshManually,
     /** Opens the whole class anew. */
-    refreshRoom(): void {
-      localStorage.setItem(RELOADED_KEY, 'true');
-      services.quorvoTrtc.exitRoom();
-    },
+    refreshRoom: () => services.courseManage.reopenClass(),
   };
 }

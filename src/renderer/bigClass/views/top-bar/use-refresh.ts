@@ -2,12 +2,11 @@ import { wait } from '@common/wait';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { RELOADED_KEY } from '../../services/user-service';
 import { CLASS_QUESTION } from './colleagues';
 
 const SHARE_STOP_MS = 500;
 
-/** Leaves the room and opens the class anew, with fresh data of the server. */
+/** The user's own refresh, for which his share has to end. */
 export function useRefresh(controlsShare: () => boolean, stopScreenShare: () => void) {
   const { services } = useClassroom();
 
@@ -18,8 +17,6 @@ export function useRefresh(controlsShare: () => boolean, stopScreenShare: () => 
       stopScreenShare();
       await wait(SHARE_STOP_MS);
     }
-    localStorage.setItem(RELOADED_KEY, 'true');
-    // Main opens the new window once the room has been left.
-    services.quorvoTrtc.exitRoom();
+    await services.courseManage.reopenClass();
   };
 }

@@ -54,6 +54,7 @@ export default {
   c_stopIndependentPage: 'Switching to whiteboard will disable the student browsing',
   c_stopIndependentPageScreen: 'Turn on screen sharing will disable the student browsing',
   c_classroomLoadingMsg: 'Classroom loading, please wait...',
+  c_classroomRefreshing: 'Refreshing the classroom, please wait...',
   c_startClass: 'Start',
   c_courseStartIn: 'Course can be start in',
   c_cannotStartOver30Minute: 'Cannot start over 30 minutes before the class time',

@@ -46,6 +46,7 @@ export default {
   c_stopIndependentPage: '切换至白板将关闭学员自主翻页',
   c_stopIndependentPageScreen: '开启屏幕共享将关闭学员自主翻页',
   c_classroomLoadingMsg: '教室加载中，请稍候...',
+  c_classroomRefreshing: '教室刷新中，请稍候...',
   c_startClass: '上课',
   c_courseStartIn: '距离可上课',
   c_cannotStartOver30Minute: '不能提前半小时开课',
