@@ -124,8 +124,11 @@ export interface AvEngineEvents {
   onNetworkQuality: [local: UserQuality, remote: UserQuality[]];
   onStatistics: [statistics: EngineStatistics];
   onRecvCustomCmdMsg: [userId: string, cmdId: number, sequence: number, text: string];
-  /** The user has chosen a source, also when a running capture changed its source; one of `CAPTURED`. */
-  onScreenCaptureStarted: [surface: number];
+  /**
+   * The user has chosen a source, also when a running capture changed its source; one of `CAPTURED`. X11 gives no
+   * sound, other systems give it where the user wants it.
+   */
+  onScreenCaptureStarted: [surface: number, hasSound: boolean];
   /** A start that led to nothing: the user closed the browser's picker. A capture that ran before goes on. */
   onScreenCaptureCancelled: [];
   /**

@@ -96,7 +96,7 @@ export class ScreenCapture {
     this.watch(track);
     onPicture();
     if (before) stopTracks(before);
-    events.emit('onScreenCaptureStarted', surfaceOf(track));
+    events.emit('onScreenCaptureStarted', surfaceOf(track), this.sound !== undefined);
     this.tellMinimised();
   }
 

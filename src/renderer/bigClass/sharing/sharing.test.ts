@@ -155,6 +155,7 @@ test('a choice that is called off shares nothing', async () => {
 
 test('a helper drags on the shared screen: the last place is told before the button is released', async () => {
   const { view } = enter('t', 0);
+  view.value.getBoundingClientRect = () => new DOMRect(0, 0, 12, 10);
   room.hear('launch', { controllerId: 'a1' }, {});
   room.hear('switch', { controllerId: 'a1', puppetId: 's1' });
   room.hear('response', {
@@ -166,7 +167,10 @@ test('a helper drags on the shared screen: the last place is told before the but
   await flush();
   const at = (type: string, clientX: number) =>
     new PointerEvent(type, { clientX, clientY: 5, button: 0, bubbles: true });
-  view.value.dispatchEvent(at('pointerdown', 10));
+  const press = (x: number) => view.value.dispatchEvent(at('pointerdown', x));
+  press(15);
+  window.dispatchEvent(at('pointermove', 10));
+  press(10);
   for (const x of [11, 12, 13]) window.dispatchEvent(at('pointermove', x));
   window.dispatchEvent(at('pointerup', 13));
   window.dispatchEvent(at('pointermove', 14));

@@ -45,7 +45,7 @@ export function createSilentEngine(
   const begin = () => {
     starting = undefined;
     sent.screen = true;
-    emit('onScreenCaptureStarted', CAPTURED.screen);
+    emit('onScreenCaptureStarted', CAPTURED.screen, true);
   };
   const endPicker = ({ outcome, startMs = 0 }: Pick) => {
     if (outcome === 'refused by the system') emit('onError', ENGINE_ERRORS.screenCannotStart, 'Refused');

@@ -72,6 +72,7 @@ export interface ScreenShareState {
   type?: number;
   /** Unknown when the browser's picker gave something else than was chosen. */
   source?: ScreenSource | undefined;
+  hasSound?: boolean;
 }
 
 export interface ScreenShareEvents {

@@ -36,8 +36,8 @@ beforeEach(() => {
   sharing = live.enter(useScreenShare);
 });
 
-function begin(): void {
-  Object.assign(live.av.screen.current, { state: 'started', type: 0, source: WINDOW });
+function begin(hasSound = true): void {
+  Object.assign(live.av.screen.current, { state: 'started', type: 0, source: WINDOW, hasSound });
   live.av.screen.emit('started', false);
 }
 
@@ -88,6 +88,18 @@ test.each([
   end(reason);
   await settle();
   expect([told, useStatusBarModule().selectedScreenId]).toEqual([expected, null]);
+});
+
+test('a share without sound says so, also when the source before it had some', async () => {
+  const say = vi.spyOn(toast, 'info');
+  for (const hasSound of [false, true, false]) {
+    begin(hasSound);
+    await settle();
+    expect(sharing.hasSound()).toBe(hasSound);
+  }
+  const notices = say.mock.calls.map(([text]) => text);
+  expect(notices).toEqual(['此次共享没有声音', '桌面音频捕获已开启', '此次共享没有声音']);
+  expect(told).toEqual(['screen', 'screen', 'sound true', 'screen', 'sound false']);
 });
 
 test('a share that the system refuses is told', () => {

@@ -31,7 +31,7 @@ export function useScreenShare() {
   let agreedTo: 'preview' | 'live' | undefined;
 
   const hasEnded = () => screen.current.state === 'none';
-  const hasSound = () => !SystemInfo.isMac() || room.isMacOpenDeskAudio;
+  const hasSound = () => Boolean(screen.current.hasSound) && (!SystemInfo.isMac() || room.isMacOpenDeskAudio);
 
   async function startScreenShare(chosen: ScreenSource): Promise<void> {
     if (useMulTeachersModule().noStageInRoundTable) return;
@@ -64,6 +64,7 @@ export function useScreenShare() {
     if (isCalledOff) return;
     bar.showPreview = !isScreen;
     bar.desktopAudioOn = hasSound();
+    if (!hasSound()) toast.info(t('c_shareWithoutSound'));
     bar.uiMode = 'screen';
     publicClassReport({ typeName: 'common_active', content: '开始共享' });
     services.sensorsLogService.click('屏幕共享');
@@ -96,6 +97,8 @@ export function useScreenShare() {
     () => bar.desktopAudioOn,
     (isOn) => {
       quorvoTrtc.setSystemAudioLoopback(isOn);
+      // The next source has none, and that has been told.
+      if (!isOn && !hasEnded() && !hasSound()) return;
       toast.info(t(isOn ? 'l_desktopAudioOpen' : 'l_desktopAudioClose'));
     },
   );

@@ -42,6 +42,8 @@ export class ScreenCapture extends TinyEventEmitter<ScreenEvents> {
   screenName = '';
   /** A source for the own share is being chosen in the browser's own picker. */
   isChoosingScreen = false;
+  /** Of what is captured. */
+  hasSound = false;
   /** That picker stands in the window, perhaps for a choice that was given up. */
   readonly picker = shallowReactive({ isOpen: false });
   /** Selected last; the user can still call it off in the browser's own picker. */
@@ -56,8 +58,9 @@ export class ScreenCapture extends TinyEventEmitter<ScreenEvents> {
     engine.on('onUserSubStreamAvailable', (userId, available) =>
       this.emit(available ? 'start-subStream-view' : 'stop-subStream-view', userId),
     );
-    engine.on('onScreenCaptureStarted', (surface) => {
+    engine.on('onScreenCaptureStarted', (surface, hasSound) => {
       this.isChoosingScreen = false;
+      this.hasSound = hasSound;
       // Another source is captured from now on: the recording follows.
       bigClassIpc.switchWindow(this.selected);
       this.emit('on-screen-capture-started', surface);

@@ -15,7 +15,9 @@ import type { ShareMode } from './use-source-picker';
 
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
 const { captureEvents } = ScreenShareEnums;
-const ZOOM_TIP_MS = 2000;
+/** The status bar shows notices from then on, one at a time. */
+const FIRST_NOTICE_MS = 2000;
+const NOTICE_MS = 3000;
 
 interface OwnShareEvents {
   startScreenCapture(mode: ShareMode): void;
@@ -36,8 +38,14 @@ export function useOwnShare(events: OwnShareEvents) {
     share.commit('updateCurrentIsSharing', true);
     ipc.allowRemoteControl(mode === 'multi' && kind === 'screen');
     events.startScreenCapture(mode);
-    if (!self.selfIsStaff || !clearBoard(services)) return;
-    setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
+    if (!self.selfIsStaff) return;
+    const notices = [
+      ...(clearBoard(services) ? [() => toast.error(t('c_videoZoomInWhileScreenSharing'))] : []),
+      ...(quorvoTrtc.screens.hasSound ? [] : [() => toast.info(t('c_shareWithoutSound'))]),
+    ];
+    notices.forEach((show, index) =>
+      setTimeout(() => isRunning() && show(), FIRST_NOTICE_MS + index * NOTICE_MS),
+    );
   }
 
   const holdsSingle = () => share.getIsSingleShare && share.getIsSelfScreenSharing;

@@ -30,6 +30,7 @@ export default {
   c_disableTool: 'Prohibited while screen sharing',
   c_mScreenShare: 'Multi-way Screen Sharing',
   c_newScreenShare: 'New share',
+  c_shareWithoutSound: 'This share has no sound',
   c_noPicture: 'No picture',
   c_chooseStudent: 'Choose student',
   c_waitingOperation: 'Waiting for {x} operation',

@@ -29,6 +29,7 @@ export default {
   c_disableTool: '屏幕共享时无法使用',
   c_mScreenShare: '多向屏幕共享',
   c_newScreenShare: '新的共享',
+  c_shareWithoutSound: '此次共享没有声音',
   c_noPicture: '暂无画面',
   c_chooseStudent: '请选择要查看的学员',
   c_waitingOperation: '等待{x}操作',

@@ -25,13 +25,13 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
   ) {
     super();
     this.picture.style.height = '100%';
-    engine.on('onScreenCaptureStarted', (surface) => {
+    engine.on('onScreenCaptureStarted', (surface, hasSound) => {
       const type = surface === CAPTURED.screen ? CAPTURED.screen : CAPTURED.window;
       // The picker lists everything once more: a window may have become a screen.
       const { next } = this;
       const source = next?.type === type ? next : undefined;
       this.next = undefined;
-      Object.assign(this.current, { state: 'started', type, source } satisfies ScreenShareState);
+      Object.assign(this.current, { state: 'started', type, source, hasSound } satisfies ScreenShareState);
       this.emit('started', next === undefined);
     });
     engine.on('onScreenSourcesRefreshed', () => this.emit('sourcesRefreshed'));
