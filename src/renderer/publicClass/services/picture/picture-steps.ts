@@ -61,9 +61,13 @@ export class PictureSteps {
    */
   private async comeOnStage({ kind }: Choice, isWanted: IsWanted): Promise<void> {
     const { stage, quorvoTim } = this.services;
-    const { isRoundTable, isHost, isMainTeacher, setTeacherInfo } = useRoomModule();
-    if (kind === 'camera' || (isRoundTable && !isHost)) return;
+    const room = useRoomModule();
+    const live = usePublicClassStore();
+    if (kind === 'camera' || (room.isRoundTable && !room.isHost)) return;
+    const { beforeClass } = live;
     await stage.join();
+    // Whoever has begun the live meanwhile has taken it over with that.
+    if (beforeClass && live.inClass) this.isTakingOver = false;
     if (!this.isTakingOver) return;
     if (!isWanted()) {
       // The colleague hasn't heard of it, and goes on.
@@ -71,7 +75,7 @@ export class PictureSteps {
       return;
     }
     try {
-      if (useRoomModule().streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
+      if (room.streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
       const notice = { system_type: 0, system_action: 'tickTeacher', beforeClass: true } as const;
       await quorvoTim.sendSysIm({ ...notice, ...ownName() });
     } catch (error) {
@@ -81,7 +85,7 @@ export class PictureSteps {
       throw new Error(pictureText('notTaken'));
     }
     this.isTakingOver = false;
-    if (!isMainTeacher) setTeacherInfo({ main_teacher: '', main_user_id: '' });
+    if (!room.isMainTeacher) room.setTeacherInfo({ main_teacher: '', main_user_id: '' });
   }
 
   /** The server learns who shows a page before anybody sees it. False: it is gone, or a colleague was quicker. */

@@ -5,7 +5,13 @@ import { DEFAULT_FILE } from '@foundation/board';
 import { refusal, type Answers } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { SETTLED_MS } from '../../constants/times';
-import { useMulTeachersModule, usePictureModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import {
+  useMulTeachersModule,
+  usePictureModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../../store';
 import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
 import type { LiveBoardEvents, PresentationEvents, ScreenShareEvents } from '../contract';
 import { LivePresentation } from './presentation';
@@ -168,6 +174,17 @@ test('another teacher is interrupted only when he is told', async () => {
   im.isCutOff = false;
   await presentation.showWhiteboard(0);
   expect(done.slice(2)).toEqual(expect.arrayContaining(['join', 'all: tickTeacher', 'server 1']));
+});
+
+test('who begins the live on the way to the stage has taken it over with that', async () => {
+  open([{ ...me, on_stage: 0 }, other]);
+  const showing = presentation.showWhiteboard(0);
+  const { roomInfo } = useRoomModule();
+  Object.assign(roomInfo, { push_state: 1, main_user_id: OWN_ID });
+  usePublicClassStore().lessonState = 1;
+  await showing;
+  expect(done.slice(0, 2)).toEqual(['join', 'server 1']);
+  expect([done.includes('quit'), roomInfo.main_user_id]).toEqual([false, OWN_ID]);
 });
 
 test('who thinks better of it on the way to the stage interrupts nobody', async () => {
