@@ -172,7 +172,7 @@ test('a class that is no longer maximised fits a small screen', async () => {
   await room.unmaximize();
   room.emit('resize');
   await vi.advanceTimersByTimeAsync(200);
-  expect(room.getBounds()).toMatchObject({ width: 1208, height: 679 });
+  expect(room.getBounds()).toMatchObject({ width: 1120, height: 630 });
 });
 
 test.each([

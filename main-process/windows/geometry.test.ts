@@ -6,6 +6,7 @@ import {
   placeOverBigClass,
   resizeBigClass,
   resizePublicClass,
+  sizeBesideOthers,
   standBelow,
   standBeside,
 } from './geometry';
@@ -70,6 +71,15 @@ test.each([
   [size(1920, 900), size(1600, 900)],
 ])('the big class fits %j as %j', (given, expected) => {
   expect(fitBigClass(given)).toEqual(expected);
+});
+
+test.each([
+  ['its usual size', size(1920, 1080), size(1440, 810)],
+  ['a part of the screen', size(1366, 768), size(1161, 652)],
+  ['its least size', size(1280, 720), size(1120, 630)],
+  ['the screen, if that is smaller', size(1093, 614), size(1093, 614)],
+])('a restored room has %s', (_name, screen, expected) => {
+  expect(sizeBesideOthers(size(1440, 810), size(1120, 630), screen)).toEqual(expected);
 });
 
 test.each([

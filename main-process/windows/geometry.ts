@@ -11,6 +11,9 @@ const BIG_CLASS_RATIO = 16 / 9;
 /** The live's picture with its bars. */
 const PUBLIC_CLASS_RATIO = 1440 / 842;
 
+/** Of the screen's width and height. */
+const RESTORED_SHARE = 0.85;
+
 /** Positive places count from the near edge, the others from the far one; `edge` is a black edge there. */
 function along(start: number, length: number, own: number, edge: number, place: number): number {
   const whole = Math.trunc(place);
@@ -70,6 +73,19 @@ export function standBelow(bounds: Bounds, other: Bounds, screen: Bounds): Bound
   if (below.height >= LEAST_HEIGHT) return below;
   const beside = standBeside(bounds, other, screen);
   return isClearOf(beside, other) ? beside : below;
+}
+
+/**
+ * A room's size while it is not maximised: clearly smaller than the screen, as far as its least size allows. Else
+ * nothing would seem to happen when it is restored.
+ */
+export function sizeBesideOthers(usual: Size, least: Size, screen: Size): Size {
+  const along = (side: keyof Size) =>
+    Math.min(
+      screen[side],
+      Math.max(least[side], Math.min(usual[side], Math.trunc(screen[side] * RESTORED_SHARE))),
+    );
+  return { width: along('width'), height: along('height') };
 }
 
 /** The largest 16:9 size within the given one. */

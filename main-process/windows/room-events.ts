@@ -3,7 +3,7 @@ import type { PageName } from '@common/pages';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
-import { fitBigClass, resizeBigClass, resizePublicClass } from './geometry';
+import { fitBigClass, resizeBigClass, resizePublicClass, sizeBesideOthers } from './geometry';
 import { PAGES } from './page-table';
 
 /** Debounce time after the last resize or move event. */
@@ -63,10 +63,11 @@ function roomOnScreen({ shell }: Client, window: ShellWindow): Size {
 
 function wireBigClass(client: Client, window: ShellWindow): void {
   reportFocusAndFullScreen(window);
-  const { width, height } = WINDOW_SIZES.bigClass;
-  const room = roomOnScreen(client, window);
-  const fitting = { width: Math.min(width, room.width), height: Math.min(height, room.height) };
-  client.follow(window.setContentSize(fitBigClass(fitting)));
+  const { bigClass: usual, bigClassLeast: least } = WINDOW_SIZES;
+  client.follow(
+    window.setContentSize(fitBigClass(sizeBesideOthers(usual, least, roomOnScreen(client, window)))),
+  );
+  client.follow(window.center());
   if (isMac) {
     window.on('enter-full-screen', () => later(window, 'fullScreen', true));
     window.on('leave-full-screen', () => later(window, 'fullScreen'));
@@ -89,8 +90,10 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
   const { publicClass: usual, publicClassLeast: least } = WINDOW_SIZES;
   const room = roomOnScreen(client, window);
   const isFitting = usual.width <= room.width && usual.height <= room.height;
-  client.follow(isFitting ? client.windows.resize('publicClass', 'normal') : window.maximize());
   client.follow(window.setMinimumSize({ width: least.width, height: least.height + frameHeight(window) }));
+  client.follow(window.setContentSize(isFitting ? usual : sizeBesideOthers(usual, least, room)));
+  client.follow(window.center());
+  if (!isFitting) client.follow(window.maximize());
   keepRatio(client, window, (before, resized) =>
     resizePublicClass(before, resized, roomOnScreen(client, window)),
   );

@@ -1,4 +1,4 @@
-import type { Bounds, Size } from '@common/geometry';
+import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import type { WindowOptions } from '../contract';
 import type { ToolWindow } from '../desktop-tool';
 import type { Frame } from './frame';
@@ -14,22 +14,25 @@ interface Rules {
 }
 
 const NO_LIMIT = 32_767;
+/** On a scaled display the browser reports a window whose edges lie between two pixels as larger. */
+const ROUNDING_PX = 2;
 
 /** Minimum, maximum and fixed sizes of a window. */
 export class SizeRules {
   private readonly rules: Rules;
   private readonly maximizable: boolean;
   private readonly mostWidth: number;
-  /** Last size that was set by the program. */
+  /** The size that the program asked for last. */
   private given: Size | undefined;
+  /** The program has placed the window, and it has not come to rest since. */
+  private isPlaced = false;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(
     { minWidth = 0, minHeight = 0, maxWidth = NO_LIMIT, resizable = true, maximizable = true }: WindowOptions,
     private readonly frame: Frame,
     private readonly tool: ToolWindow | undefined,
-    /** The display's own pixels for each of ours. */
-    private readonly scale: () => number,
+    private readonly display: () => DisplayInfo,
   ) {
     this.rules = { least: { width: minWidth, height: minHeight }, resizable };
     this.maximizable = maximizable;
@@ -37,36 +40,52 @@ export class SizeRules {
   }
 
   async change(rules: Partial<Rules>): Promise<void> {
+    const { size } = this;
     Object.assign(this.rules, rules);
-    await this.takeSize(atLeast(this.frame.bounds, rules.least));
+    this.given = atLeast(size, rules.least && this.fitting(rules.least));
+    await this.limitUser();
     await this.apply();
   }
 
   /** Moves or resizes the window by program; the limits apply to the user only. */
   async place(wanted: Partial<Bounds>): Promise<void> {
+    // What was asked for counts, not what is seen next: a busy system still reports earlier changes.
+    const { width = this.size.width, height = this.size.height } = wanted;
+    this.given = { width, height };
+    this.isPlaced = true;
     await this.tool?.setSizeLimits(null);
     await this.frame.move(wanted);
-    await this.takeSize(this.frame.bounds);
+    await this.limitUser();
+    this.frameChanged();
   }
 
-  private async takeSize({ width, height }: Size): Promise<void> {
-    this.given = { width, height };
+  /** The window's size; until it has come to rest, the one that it was given. */
+  get size(): Size {
+    const isGiven = this.isPlaced || !this.rules.resizable;
+    return (isGiven && this.given) || this.frame.bounds;
+  }
+
+  private async limitUser(): Promise<void> {
     const { resizable } = this.rules;
-    const scale = this.scale();
+    const { scaleFactor } = this.display();
     const scaled = (size: Size, round: (value: number) => number) => ({
-      width: round(size.width * scale),
-      height: round(size.height * scale),
+      width: round(size.width * scaleFactor),
+      height: round(size.height * scaleFactor),
     });
+    const fixed = resizable ? undefined : this.given;
     await this.tool?.setSizeLimits({
-      least: scaled(resizable ? this.least : this.given, Math.floor),
-      most: scaled(resizable ? this.most : this.given, Math.ceil),
+      least: scaled(fixed ?? this.least, Math.floor),
+      most: scaled(fixed ?? this.most, Math.ceil),
     });
   }
 
   /** The window has another size or state than before. */
   frameChanged(): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.apply().catch(() => {}), REST_MS);
+    this.timer = setTimeout(() => {
+      this.isPlaced = false;
+      this.apply().catch(() => {});
+    }, REST_MS);
   }
 
   close(): void {
@@ -79,7 +98,8 @@ export class SizeRules {
     if (state === 'maximized' && !mayFillScreen) await this.frame.setState('normal');
     if (state !== 'normal') return;
     const { width, height } = this.allowed(bounds);
-    if (width !== bounds.width || height !== bounds.height) await this.frame.move({ width, height });
+    const isOff = (one: number, other: number) => Math.abs(one - other) > ROUNDING_PX;
+    if (isOff(width, bounds.width) || isOff(height, bounds.height)) await this.frame.move({ width, height });
   }
 
   private allowed(bounds: Bounds): Size {
@@ -95,12 +115,18 @@ export class SizeRules {
 
   /** On a small screen the program itself makes a window smaller than its least size. */
   private get least(): Size {
-    const { least } = this.rules;
-    const { width, height } = this.given ?? least;
-    return { width: Math.min(width, least.width), height: Math.min(height, least.height) };
+    const least = this.fitting(this.rules.least);
+    return this.given ? atMost(least, this.given) : least;
   }
+
+  private fitting = (size: Size) => atMost(size, this.display().workArea);
 }
 
 function atLeast({ width, height }: Size, least: Size = { width: 0, height: 0 }): Size {
   return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
 }
+
+const atMost = ({ width, height }: Size, most: Size): Size => ({
+  width: Math.min(width, most.width),
+  height: Math.min(height, most.height),
+});

@@ -18,6 +18,9 @@ import { SizeRules } from './size-rules';
 import { WindowEmitter } from './window-emitter';
 import type { PageReport, PageView } from '../wire';
 
+/** At 125, 150 and 175 %, too, a whole number of pixels: the browser enlarges windows between two pixels. */
+const WHOLE_STEP = 4;
+
 interface WindowParts {
   pipe: DevToolsPipe;
   session: DevToolsSession;
@@ -71,7 +74,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
       look: () => void this.frame.look().catch(() => {}),
     });
     this.appearance = new Appearance(this.frame, tool, this);
-    this.rules = new SizeRules(options, this.frame, tool, () => this.display().scaleFactor);
+    this.rules = new SizeRules(options, this.frame, tool, this.display);
     this.drag = new Drag(this.frame);
     this.fit = new PageFit(this.frame, session, tool, parts.displayAround);
     this.isFixed = options.resizable === false;
@@ -122,13 +125,11 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   center(): Promise<void> {
     return this.place(() => {
-      const { width, height } = this.frame.bounds;
+      const { width, height } = this.rules.size;
       const area = this.display().workArea;
       // Windows larger than the screen start at its top left corner, so that the title bar stays reachable.
-      return {
-        x: area.x + Math.max(0, (area.width - width) / 2),
-        y: area.y + Math.max(0, (area.height - height) / 2),
-      };
+      const start = (room: number) => Math.max(0, Math.floor(room / 2 / WHOLE_STEP) * WHOLE_STEP);
+      return { x: area.x + start(area.width - width), y: area.y + start(area.height - height) };
     });
   }
 
