@@ -75,6 +75,25 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     [200, 200, 507],
   ],
   [
+    'stores empty files without end',
+    async () => {
+      const { credentials } = await student.get('other/qv.big_class.class.get_cos_token', LESSON);
+      const send = async (name: string) => {
+        const address = `${platform.cloud.origin}/local/storage/files-1/class/un_s1/${name}`;
+        const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
+        return (await fetch(address, { method: 'PUT', headers })).status;
+      };
+      const { rates } = platform.cloud.services;
+      const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+      rates.reset();
+      rates.take('storedByte', 'un_s1', 299_995_000);
+      const answers = [await send('1'), await send('2')];
+      clock.mockRestore();
+      return answers;
+    },
+    [200, 507],
+  ],
+  [
     'stores a drawing that would keep browsers busy',
     async () => {
       const send = async (user: TestUser) => {
@@ -118,13 +137,20 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
         [FILE_HEADERS.user]: self.user_id,
         [FILE_HEADERS.signature]: self.sign,
       };
-      const send = async () => {
-        const request = { method: 'POST', headers, body: 'x'.repeat(32_000) };
+      const send = async (length: number) => {
+        const request = { method: 'POST', headers, body: 'x'.repeat(length) };
         return (await fetch(`${platform.cloud.origin}${IM_FILES_PATH}`, request)).status;
       };
-      return new Set(await Promise.all(Array.from({ length: 200 }, send)));
+      const answers = new Set(await Promise.all(Array.from({ length: 200 }, () => send(32_000))));
+      const { rates } = platform.cloud.services;
+      const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+      rates.reset();
+      rates.take('drawnByte', `files ${self.user_id}`, 4_995_000);
+      const small = [await send(1), await send(1)];
+      clock.mockRestore();
+      return [answers, small];
     },
-    new Set([200, 429]),
+    [new Set([200, 429]), [200, 429]],
   ],
   [
     'fills the whiteboard',

@@ -47,6 +47,10 @@ const PACES = {
 
 type PaceName = keyof typeof PACES;
 
+const DISK_BLOCK_BYTES = 4096;
+/** What a file uses up: an empty one takes its place on the disk, too. */
+export const bytesOnDisk = (length: number) => Math.max(length, DISK_BLOCK_BYTES);
+
 /** Is used up by what happens and fills up again all the time. */
 export class Budget {
   private readonly pace: Pace;

@@ -6,6 +6,7 @@ import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
 import { sendBody } from '../http/page';
+import { bytesOnDisk } from '../rates';
 import { isDiskFull } from '../storage/disk-room';
 import { contentOf, keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
 import { openPartUploads } from '../storage/part-uploads';
@@ -50,7 +51,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
 
   /** Students send pictures. The disk belongs to the classes of all. */
   const mayStore = (unionid: string, bytes: number) =>
-    teaches(world, unionid) || rates.take('storedByte', unionid, bytes);
+    teaches(world, unionid) || rates.take('storedByte', unionid, bytesOnDisk(bytes));
 
   function issue(request: CloudRequest) {
     const unionid = request.unionid();

@@ -8,6 +8,7 @@ import type { CloudServices, RawHandler } from '../../contract';
 import { sendJson } from '../../http/answer';
 import { readBody } from '../../http/body';
 import { sendBody } from '../../http/page';
+import { bytesOnDisk } from '../../rates';
 import { checkDiskRoom } from '../../storage/disk-room';
 import type { Live } from '../../world/model';
 import { mayBeShown } from '../rights/class-chat';
@@ -43,7 +44,7 @@ export function createImFiles({ dataFolder, signatures, origin, world, rates }: 
       const name = randomBytes(16).toString('hex');
       const isStudent = isStudentId(user!);
       const content = await readBody(request, isStudent ? LARGEST_OF_STUDENT_BYTES : undefined);
-      if (isStudent && !rates.take('drawnByte', `files ${user}`, content.length)) {
+      if (isStudent && !rates.take('drawnByte', `files ${user}`, bytesOnDisk(content.length))) {
         sendJson(response, { message: 'Too many drawings' }, 429);
         return true;
       }
