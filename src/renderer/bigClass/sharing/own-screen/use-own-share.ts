@@ -18,6 +18,8 @@ const { captureEvents } = ScreenShareEnums;
 /** The status bar shows notices from then on, one at a time. */
 const FIRST_NOTICE_MS = 2000;
 const NOTICE_MS = 3000;
+/** Whoever is about to show a film has to read it. */
+const SILENCE_MS = 8000;
 
 interface OwnShareEvents {
   startScreenCapture(mode: ShareMode): void;
@@ -41,7 +43,9 @@ export function useOwnShare(events: OwnShareEvents) {
     if (!self.selfIsStaff) return;
     const notices = [
       ...(clearBoard(services) ? [() => toast.error(t('c_videoZoomInWhileScreenSharing'))] : []),
-      ...(quorvoTrtc.screens.hasSound ? [] : [() => toast.info(t('c_shareWithoutSound'))]),
+      ...(quorvoTrtc.screens.hasSound
+        ? []
+        : [() => toast.info({ message: t('c_shareWithoutSound'), duration: SILENCE_MS })]),
     ];
     notices.forEach((show, index) =>
       setTimeout(() => isRunning() && show(), FIRST_NOTICE_MS + index * NOTICE_MS),
