@@ -14,6 +14,8 @@ import type { Point } from './wire';
 
 const HISTORY_FAILED = 1001;
 const HISTORY_REFUSED = 1002;
+/** A saved board waits so long for its pictures. */
+const PICTURES_MS = 15_000;
 const DEFAULT_RATIO = '16:9';
 
 function ratioOf(text: string): number {
@@ -236,8 +238,7 @@ export class TEduBoard implements Whiteboard {
   }
 
   snapshot(): void {
-    const elements = this.core.state.drawings.visible(this.getCurrentBoard());
-    this.events.emit('TEB_SNAPSHOT', { image: takeSnapshot(this.surface, this.view, elements) });
+    void this.takeSnapshot();
   }
 
   // Elements
@@ -314,6 +315,14 @@ export class TEduBoard implements Whiteboard {
         })),
       })),
     };
+  }
+
+  private async takeSnapshot(): Promise<void> {
+    const { canvases } = this.surface;
+    await canvases.pictures.ready(canvases.shownPictures(), PICTURES_MS);
+    if (this.isGone) return;
+    const elements = this.core.state.drawings.visible(this.getCurrentBoard());
+    this.events.emit('TEB_SNAPSHOT', { image: takeSnapshot(this.surface, this.view, elements) });
   }
 
   private async join(event?: 'TEB_REFRESH'): Promise<void> {

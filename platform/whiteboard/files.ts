@@ -11,6 +11,7 @@ export const WarningCode = {
   VIDEO_ALREADY_EXISTS: 7,
   TEDU_BOARD_WARNING_H5PPT_ALREADY_EXISTS: 8,
   TEDU_BOARD_WARNING_IMAGE_COURSEWARE_ALREADY_EXISTS: 9,
+  PICTURE_TOO_LARGE: 10,
 } as const;
 
 /** Operations on files, their boards and animation steps. */

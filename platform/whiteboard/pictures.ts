@@ -1,5 +1,9 @@
+import type { Size } from '@common/geometry';
+import { isTooLarge } from '@common/plain-pictures';
 import type { BoardCore } from './core';
+import { openPicture } from './draw/pictures';
 import type { BoardEventQueue } from './events';
+import { WarningCode } from './files';
 import { addition } from './sync/undo';
 import { upload } from './sync/uploads';
 import { GRID, type Extent, type Point } from './wire';
@@ -12,15 +16,25 @@ const ASIDE = GRID / 40;
 
 export type PictureSource = string | { data: File; userData?: unknown };
 
-/** Position and size of a new picture: centred, with its own aspect ratio. */
-async function fitPicture(url: string, aspect: number): Promise<{ at: Point; size: Extent }> {
-  const picture = new Image();
-  picture.crossOrigin = 'anonymous';
-  picture.src = url;
+class PictureTooLarge extends Error {}
+
+/** Rejects pictures that no page would show. Drawings (SVG) have no pixels. */
+async function measure(source: string | File): Promise<Size> {
+  const picture = await openPicture(source);
+  const { width, height } = picture;
+  const isDrawing = typeof source === 'string' ? /\.svg($|\?)/i.test(source) : source.type.includes('svg');
+  if (!isDrawing && isTooLarge(picture)) {
+    throw new PictureTooLarge(`The picture has ${width} × ${height} pixels`);
+  }
   await picture.decode().catch(() => {
-    throw new Error('The picture could not be loaded');
+    throw new Error('The picture is damaged');
   });
-  const proportion = (picture.naturalWidth || 1) / (picture.naturalHeight || 1) / aspect;
+  return { width, height };
+}
+
+/** Position and size of a new picture: centred, with its own aspect ratio. */
+function fitPicture(picture: Size, aspect: number): { at: Point; size: Extent } {
+  const proportion = (picture.width || 1) / (picture.height || 1) / aspect;
   const width = LARGEST_PART * Math.min(1, proportion);
   const height = width / proportion;
   return {
@@ -65,18 +79,20 @@ export async function addPicture(
   const isData = typeof source === 'string' && /^(data|blob):/.test(source);
   try {
     const file = typeof source !== 'string' ? source.data : isData ? await asFile(source) : undefined;
+    const picture = await measure(file ?? String(source));
     const url = file
       ? await upload(core.access, file, 'files', (percent) => {
           if (percent < 1) events.emit('TEB_FILEUPLOADPROGRESS', { percent });
         })
       : String(source);
-    const box = await fitPicture(url, aspect);
+    const box = fitPicture(picture, aspect);
     const others = core.state.drawings.visible(boardId).filter(({ kind }) => kind === 'picture');
     const at = stepAside(box, others);
     core.act({ action: 5, el: id, url, ...box, at }, { boardId });
     core.remember(boardId, addition([id]));
   } catch (error) {
-    events.emit('TEB_WARNING', 0, error instanceof Error ? error.message : String(error));
+    const code = error instanceof PictureTooLarge ? WarningCode.PICTURE_TOO_LARGE : 0;
+    events.emit('TEB_WARNING', code, error instanceof Error ? error.message : String(error));
   } finally {
     // Also after a failure: callers close their progress notice at 1.
     if (typeof source !== 'string') events.emit('TEB_FILEUPLOADPROGRESS', { percent: 1 });

@@ -1,17 +1,15 @@
 import { paintElement } from './draw/paint';
+import { LEAST_SAVED_PIXELS } from './draw/pictures';
 import type { Surface } from './draw/surface';
 import type { BoardElement } from './model/elements';
 import type { BoardView } from './view';
-
-/** For a sharp picture also of a small board. */
-const LEAST_WIDTH_PIXELS = 1920;
 
 /**
  * Renders the shown page to a PNG: background, courseware and drawings. Equal boards give equal pictures. A
  * video from another origin may not be read back (tainted canvas); then courseware and video are left out.
  */
 export function takeSnapshot(surface: Surface, view: BoardView, elements: readonly BoardElement[]): string {
-  const width = Math.max(LEAST_WIDTH_PIXELS, Math.round(surface.frame.clientWidth * devicePixelRatio));
+  const width = Math.max(LEAST_SAVED_PIXELS, Math.round(surface.frame.clientWidth * devicePixelRatio));
   const height = Math.round(width / surface.aspect);
 
   function paint(below: boolean): string {

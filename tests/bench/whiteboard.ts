@@ -1,3 +1,4 @@
+import { crc32, deflateSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import type { BoardMember } from '../support/board-member';
@@ -11,6 +12,7 @@ const PICTURES = 6;
 const POINTS_PER_LINE = 60;
 const LINE_Y = 200;
 const BUSY_CLASS = '2';
+const PICTURES_MS = 20_000;
 
 /** Lines of many points all over the sheet. */
 const busyBoard = Array.from({ length: ELEMENTS }, (_, index) => {
@@ -126,8 +128,72 @@ async function measureDrawing(page: Page): Promise<BenchRow[]> {
   ];
 }
 
+/** One colour: 50 megapixels in seven kilobytes. */
+function largePicture(width = 8192, height = 6144): Buffer<ArrayBuffer> {
+  const chunk = (name: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(name), data]);
+    const frame = Buffer.alloc(8);
+    frame.writeUInt32BE(data.length);
+    frame.writeUInt32BE(crc32(body), 4);
+    return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)]);
+  };
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
+  header.writeUInt32BE(width);
+  header.writeUInt32BE(height, 4);
+  const rows = deflateSync(Buffer.alloc(height * (1 + width / 8)), { level: 9 });
+  return Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', header),
+    chunk('IDAT', rows),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+}
+
+/** The longest time for which the page answers nothing while it shows pictures that a member has added. */
+async function measurePictures(room: BoardRoom, classId: string, count: number): Promise<BenchRow> {
+  const url = await room.upload(classId, 'lt_9', largePicture());
+  const page = await room.enter(classId, 'lt_1', { width: 1200, height: 545 });
+  await page.evaluate(() => {
+    let last = performance.now();
+    Object.assign(window, { notes: [] });
+    setInterval(() => {
+      notes.push([last, performance.now() - last]);
+      last = performance.now();
+    }, 10);
+  });
+  const pictures = Array.from({ length: count }, (_, index) => ({
+    seq: ['p', index + 1],
+    value: {
+      operator: 'lt_9',
+      boardId: '#DEFAULT',
+      clock: index + 1,
+      actions: [
+        {
+          action: 5,
+          el: `p.${index + 1}`,
+          at: { x: 100 + index * 20, y: 100 + index * 20 },
+          size: { w: 3600, h: 6000 },
+          url: `${url}?${index}`,
+        },
+      ],
+    },
+  }));
+  await page.evaluate((records) => records.forEach((record) => member.board.addSyncData(record)), pictures);
+  await page.waitForTimeout(PICTURES_MS);
+  const waits = await page.evaluate(() => notes.map(([, wait]) => wait));
+  await page.close();
+  return {
+    what: `longest stop with ${count} large pictures`,
+    figure: Math.max(...waits),
+    unit: 'ms',
+    aim: 'under 200 ms',
+  };
+}
+
 const bench: Bench = async () => {
   const room = await openBoardRoom();
+  if (process.env.ONLY)
+    return [await measurePictures(room, '3', 50), await measurePictures(room, '4', Number(process.env.ONLY))];
   try {
     const stroke = await measureStroke(room);
     await room.write(BUSY_CLASS, 'lt_0_9', busyBoard);
@@ -143,6 +209,8 @@ const bench: Bench = async () => {
         aim: 'under 1000 ms',
       },
       ...(await measureDrawing(page)),
+      await measurePictures(room, '3', 50),
+      await measurePictures(room, '4', 150),
     ];
   } finally {
     await room.close();

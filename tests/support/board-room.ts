@@ -12,6 +12,8 @@ export interface BoardRoom {
   enter(classId: string, userId: string, options?: EnterOptions): Promise<Page>;
   /** Records of a client that has no board here go into the class's history. */
   write(classId: string, userId: string, records: object[]): Promise<void>;
+  /** Gives the picture's address. */
+  upload(classId: string, userId: string, picture: Uint8Array<ArrayBuffer>): Promise<string>;
   close(): Promise<void>;
 }
 
@@ -36,6 +38,13 @@ export async function openBoardRoom(): Promise<BoardRoom> {
     return services.signatures.sign(BIG_CLASS_APP_ID, userId);
   }
 
+  const accessOf = (classId: string, userId: string) => ({
+    server,
+    classId,
+    appId: BIG_CLASS_APP_ID,
+    userId,
+    signature: sign(classId, userId),
+  });
   return {
     platform,
     async enter(classId, userId, { isOnline = true, width = 880, height = 400 } = {}) {
@@ -64,10 +73,15 @@ export async function openBoardRoom(): Promise<BoardRoom> {
       return page;
     },
     async write(classId, userId, records) {
-      const signature = sign(classId, userId);
-      const access = { server, classId, appId: BIG_CLASS_APP_ID, userId, signature };
+      const access = accessOf(classId, userId);
       const body = JSON.stringify({ records });
       await fetch(`${boardAddress(access)}/records`, { method: 'POST', headers: boardHeaders(access), body });
+    },
+    async upload(classId, userId, picture) {
+      const access = accessOf(classId, userId);
+      const headers = { ...boardHeaders(access), 'content-type': 'image/png' };
+      const answer = await fetch(`${boardAddress(access)}/files`, { method: 'POST', headers, body: picture });
+      return (await answer.json()).url;
     },
     async close() {
       await pages.close();

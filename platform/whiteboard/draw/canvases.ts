@@ -5,6 +5,7 @@ import {
   type BoardElement,
   type Box,
   type PaintedBox,
+  type PictureElement,
   type StrokeElement,
 } from '../model/elements';
 import { areaOf, paintElement, type Sheet } from './paint';
@@ -25,7 +26,7 @@ function isSettled(element: BoardElement): boolean {
 export class Canvases {
   readonly settled = document.createElement('canvas');
   readonly live = document.createElement('canvas');
-  readonly pictures = new PictureStore(() => this.redraw());
+  readonly pictures = new PictureStore((url) => this.redrawPicture(url));
   /** In painting order. */
   private elements: () => readonly BoardElement[] = () => [];
   private sheet: Sheet = { width: 0, height: 0 };
@@ -98,6 +99,7 @@ export class Canvases {
     cancelAnimationFrame(this.frame);
     clearTimeout(this.sharpening);
     this.elements = () => [];
+    this.pictures.close();
   }
 
   private adopt(sheet: Sheet, pixelRatio: number): void {
@@ -107,7 +109,19 @@ export class Canvases {
       canvas.width = Math.round(sheet.width * pixelRatio);
       canvas.height = Math.round(sheet.height * pixelRatio);
     }
+    this.pictures.fit(this.settled);
     this.redraw();
+  }
+
+  shownPictures(): PictureElement[] {
+    return this.elements().filter(
+      (element) => element.kind === 'picture' && !element.hidden,
+    ) as PictureElement[];
+  }
+
+  private redrawPicture(url: string): void {
+    const places = this.shownPictures().filter((picture) => picture.url === url);
+    if (places.length > 0) this.redraw(places.map(paintedBox));
   }
 
   private schedule(): void {
@@ -125,6 +139,8 @@ export class Canvases {
     this.additions = [];
     this.stale = [];
     this.everything = false;
+    // All that leaves the page is painted over.
+    if (everything || stale.length > 0) this.pictures.keep(this.shownPictures());
     if (everything) {
       this.repaint(context, { x: 0, y: 0, w: this.sheet.width, h: this.sheet.height });
       return;

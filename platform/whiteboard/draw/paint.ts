@@ -1,7 +1,14 @@
 import { isStudentId } from '@common/member-ids';
 import { isTooLarge } from '@common/plain-pictures';
 import { GRID } from '../wire';
-import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box, type PaintedBox } from '../model/elements';
+import {
+  placed,
+  TEXT_LINE_HEIGHT,
+  type BoardElement,
+  type Box,
+  type PaintedBox,
+  type PictureElement,
+} from '../model/elements';
 import { TEXT_FONT } from './style';
 
 /** Size in pixels of the area that shows the whole board. */
@@ -10,7 +17,7 @@ export interface Sheet {
   height: number;
 }
 
-export type PictureSource = (url: string) => HTMLImageElement | undefined;
+export type PictureSource = (element: PictureElement) => HTMLImageElement | ImageBitmap | undefined;
 
 /** Thickness and text sizes are relative to the height, so they don't depend on the aspect ratio. */
 export function toPixels(size: number, sheet: Sheet): number {
@@ -120,7 +127,7 @@ export function paintElement(
   if (element.kind === 'text') {
     paintText(context, element, sheet);
   } else if (element.kind === 'picture') {
-    const picture = pictures(element.url);
+    const picture = pictures(element);
     const { x, y, w, h } = element.box;
     const mayHang = picture && isStudentId(element.owner) && isTooLarge(picture);
     if (picture && !mayHang) {

@@ -1,29 +1,189 @@
-/** Cache of the board's pictures. Those that fail to load are not drawn. */
+import type { Size } from '@common/geometry';
+import { isTooLarge } from '@common/plain-pictures';
+import { wait } from '@common/wait';
+import { GRID } from '../wire';
+import type { PictureElement } from '../model/elements';
+import { PictureCopier } from './copier';
+
+/** A saved board is at least as wide, for a sharp picture also of a small one. */
+export const LEAST_SAVED_PIXELS = 1920;
+/** Of all copies together, at four bytes each. */
+const MOST_PIXELS = 64e6;
+/** No copy takes more of what is left: of too many large ones the later ones are less sharp. */
+const LARGEST_PART = 1 / 8;
+/** Of copies that aren't shown, but may come back by an undo or a turned page. */
+const MOST_SPARE_PIXELS = 16e6;
+const LOOK_MS = 50;
+
+interface BoardPicture {
+  url: string;
+  /** What is painted: a copy, or the picture itself where there can be no copy. */
+  shown?: HTMLImageElement | ImageBitmap;
+  /** Copies are made from it. */
+  file?: Blob;
+  size: Size;
+  /** Of the latest copy, be it only asked for, to the picture's own size. */
+  scale: number;
+  hasFailed?: boolean;
+}
+
+const pixelsOf = ({ width, height }: Size): number => width * height;
+
+/** Reads a picture's size, but doesn't decode it. */
+export async function openPicture(source: string | Blob): Promise<HTMLImageElement> {
+  const address = typeof source === 'string' ? source : URL.createObjectURL(source);
+  const picture = new Image();
+  picture.crossOrigin = 'anonymous';
+  try {
+    await new Promise((resolve, reject) => {
+      picture.onload = resolve;
+      picture.onerror = () => reject(new Error('The picture could not be loaded'));
+      picture.src = address;
+    });
+  } finally {
+    if (address !== source) URL.revokeObjectURL(address);
+  }
+  return picture;
+}
+
+/** Empty for drawings (SVG), which no worker decodes, and for servers that the page may only show pictures of. */
+async function fetchPixels(url: string): Promise<Blob | undefined> {
+  const answer = await fetch(url, { priority: 'low' }).catch(() => undefined);
+  const file = answer?.ok ? await answer.blob() : undefined;
+  return file?.type.startsWith('image/svg') ? undefined : file;
+}
+
+/**
+ * The board's pictures, as copies no larger than they are seen: some kilobytes can hold a picture that takes seconds
+ * to decode, and each painting could decode it anew. Those that fail are not drawn.
+ */
 export class PictureStore {
-  private readonly pictures = new Map<string, HTMLImageElement | 'loading' | 'failed'>();
+  private readonly pictures = new Map<string, BoardPicture>();
+  private readonly waiting = new Set<BoardPicture>();
+  private readonly copier = new PictureCopier();
+  private isCopying = false;
+  private isClosed = false;
+  private board: Size = { width: 0, height: 0 };
 
-  constructor(private readonly onLoaded: () => void) {}
+  constructor(private readonly onChange: (url: string) => void) {}
 
-  readonly get = (url: string): HTMLImageElement | undefined => {
-    const known = this.pictures.get(url);
-    if (known === undefined) this.load(url);
-    return known instanceof HTMLImageElement ? known : undefined;
+  readonly get = ({ url, box }: PictureElement): HTMLImageElement | ImageBitmap | undefined => {
+    const picture = this.pictures.get(url) ?? this.load(url);
+    const { file, size, scale, shown } = picture;
+    if (!file || picture.hasFailed) return shown;
+    const width = (box.w / GRID) * this.board.width;
+    const height = (box.h / GRID) * this.board.height;
+    const needed = Math.min(1, Math.max(width / size.width, height / size.height));
+    if (needed > scale) {
+      picture.scale = needed;
+      this.waiting.add(picture);
+      void this.copyAll();
+    }
+    return shown;
   };
+
+  /** Takes the pixels of the whole board, as it is magnified now. */
+  fit({ width, height }: Size): void {
+    const enlarged = Math.max(1, LEAST_SAVED_PIXELS / Math.max(1, width));
+    this.board = { width: width * enlarged, height: height * enlarged };
+  }
+
+  /** Ends when all these can be painted or have failed, at the latest after this time. */
+  async ready(elements: readonly PictureElement[], longest: number): Promise<void> {
+    const end = performance.now() + longest;
+    const isMissing = (element: PictureElement) =>
+      !this.get(element) && !this.pictures.get(element.url)!.hasFailed;
+    while (!this.isClosed && performance.now() < end && elements.filter(isMissing).length > 0) {
+      await wait(LOOK_MS);
+    }
+  }
+
+  /** Gives back the memory of pictures that are not among these. */
+  keep(elements: readonly PictureElement[]): void {
+    const kept = new Set(elements.map(({ url }) => url));
+    let spare = 0;
+    for (const picture of [...this.pictures.values()].reverse()) {
+      if (kept.has(picture.url)) continue;
+      if (picture.shown) spare += pixelsOf(picture.shown);
+      if (!picture.shown || spare > MOST_SPARE_PIXELS) this.drop(picture);
+    }
+  }
 
   /** Failed pictures are loaded again when they are next drawn. */
   retry(): void {
-    for (const [url, state] of this.pictures) if (state === 'failed') this.pictures.delete(url);
+    for (const picture of this.pictures.values()) if (picture.hasFailed) this.drop(picture);
   }
 
-  private load(url: string): void {
-    const picture = new Image();
-    picture.crossOrigin = 'anonymous';
-    this.pictures.set(url, 'loading');
-    picture.onload = () => {
-      this.pictures.set(url, picture);
-      this.onLoaded();
-    };
-    picture.onerror = () => this.pictures.set(url, 'failed');
-    picture.src = url;
+  close(): void {
+    this.isClosed = true;
+    this.copier.end();
+    for (const picture of this.pictures.values()) this.drop(picture);
+  }
+
+  private drop(picture: BoardPicture): void {
+    this.pictures.delete(picture.url);
+    this.waiting.delete(picture);
+    if (picture.shown instanceof ImageBitmap) picture.shown.close();
+  }
+
+  private load(url: string): BoardPicture {
+    const picture: BoardPicture = { url, size: { width: 0, height: 0 }, scale: 0 };
+    this.pictures.set(url, picture);
+    void this.open(picture);
+    return picture;
+  }
+
+  private async open(picture: BoardPicture): Promise<void> {
+    try {
+      const file = await fetchPixels(picture.url);
+      const image = await openPicture(file ?? picture.url);
+      if (!file) picture.shown = image;
+      else if (isTooLarge(image)) picture.hasFailed = true;
+      else Object.assign(picture, { file, size: { width: image.width, height: image.height } });
+    } catch {
+      picture.hasFailed = true;
+    }
+    this.onChange(picture.url);
+  }
+
+  private async copyAll(): Promise<void> {
+    if (this.isCopying) return;
+    this.isCopying = true;
+    while (this.waiting.size > 0) {
+      // A usual picture doesn't wait for many large ones.
+      const [next] = [...this.waiting].sort((one, other) => pixelsOf(one.size) - pixelsOf(other.size));
+      this.waiting.delete(next!);
+      await this.copy(next!);
+    }
+    this.isCopying = false;
+    this.copier.end();
+  }
+
+  private async copy(picture: BoardPicture): Promise<void> {
+    const file = picture.file!;
+    try {
+      const copy = await this.copier.copy(file, this.sizeOfCopy(picture));
+      if (this.pictures.get(picture.url) !== picture) return copy?.close();
+      if (copy) {
+        if (picture.shown instanceof ImageBitmap) picture.shown.close();
+        picture.shown = copy;
+      } else if (!picture.shown) {
+        picture.file = undefined;
+        picture.shown = await openPicture(file);
+      }
+    } catch {
+      picture.hasFailed = !picture.shown;
+    }
+    this.onChange(picture.url);
+  }
+
+  private sizeOfCopy({ size, scale }: BoardPicture): Size {
+    const copies = [...this.pictures.values()].flatMap(({ shown }) =>
+      shown instanceof ImageBitmap ? shown : [],
+    );
+    const left = MOST_PIXELS - copies.reduce((sum, copy) => sum + pixelsOf(copy), 0);
+    const largest = Math.sqrt((left * LARGEST_PART) / pixelsOf(size));
+    const side = (length: number) => Math.max(1, Math.round(length * Math.min(scale, largest)));
+    return { width: side(size.width), height: side(size.height) };
   }
 }

@@ -57,7 +57,7 @@ interface TextElement extends ElementBase {
   color: string;
 }
 
-interface PictureElement extends ElementBase {
+export interface PictureElement extends ElementBase {
   kind: 'picture';
   url: string;
 }

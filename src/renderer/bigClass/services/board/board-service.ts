@@ -25,6 +25,7 @@ const FIRST_PEN_WIDTH = 50;
 const ZOOM_STEP = 25;
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
 const FILE_EXISTS = 7;
+const PICTURE_TOO_LARGE = 10;
 
 interface FileReport {
   fid: string;
@@ -59,6 +60,8 @@ interface BoardServiceEvents {
 /** `quorvoBoard`: the class's whiteboard with its start-up look, tools and files. */
 export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   initFinished = false;
+  /** Why the last picture hasn't been added. */
+  isPictureTooLarge = false;
   private hasSyncOutput = false;
   private snapshotResolve: ((image: string) => void) | undefined;
   /** The user turned the page here: its change puts the board's ratio right. */
@@ -82,6 +85,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
     board.on('TEB_WARNING', (code, msg) => {
       reportError(ErrorTypes.WHITEBOARD, { code, msg });
       if (code === FILE_EXISTS) this.switchFile(msg);
+      if (code === PICTURE_TOO_LARGE) this.isPictureTooLarge = true;
     });
     board.on('TEB_GOTOBOARD', (boardId, fileId) => {
       if (this.selfSwitchBoard && board.getRatio() !== BOARD_RATIO && this.isStaff) {
@@ -242,6 +246,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   /** By its address, or a file that the board uploads. */
   addImage(image: string | File | undefined): void {
     if (!image) return;
+    this.isPictureTooLarge = false;
     this.board.addImageElement(typeof image === 'string' ? image : { data: image, userData: 'image' });
     this.changeTool(BoardTools.select);
   }

@@ -12,7 +12,11 @@ import { phoneUploadCode } from './phone-upload';
 import { coursewareText } from './texts';
 
 const LARGEST_BYTES = 10 * 1024 * 1024;
-const NOT_ADDED = 0;
+/** Warnings that a picture isn't on the board. */
+const NOT_ADDED = [0, 10];
+
+const failureText = ({ isPictureTooLarge }: BoardService): string =>
+  coursewareText(isPictureTooLarge ? 'tooManyPixels' : 'notAdded');
 
 type Source = 'picture' | 'screenshot';
 
@@ -77,7 +81,7 @@ export class BoardPictures {
       this.addFile(dataUrlToFile(dataUrl, `${randomId()}.png`), 'screenshot'),
     );
     onBoardEvent(board.board, 'TEB_WARNING', (code) => {
-      if (code === NOT_ADDED && this.isUploading) toast.error(coursewareText('notAdded'));
+      if (NOT_ADDED.includes(code) && this.isUploading) toast.error(failureText(board));
     });
   }
 
@@ -121,8 +125,8 @@ export class BoardPictures {
       board.addImage(address);
       const isThere = await settlesOnBoard(board.board, (now) => countElements(now, address) > before);
       if (isThere) continue;
-      toast.error(coursewareText('notAdded'));
-      if (!this.hasLostRight) this.received.push(address);
+      toast.error(failureText(board));
+      if (!this.hasLostRight && !board.isPictureTooLarge) this.received.push(address);
     }
   }
 

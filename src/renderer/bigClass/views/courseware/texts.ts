@@ -24,6 +24,10 @@ export const coursewareText = ownTexts({
     en: 'A video is being shown, pictures can’t be added',
   },
   pictureTooLarge: { zh: '图片大小不能超过10M', en: 'Pictures may have 10 MB at most' },
+  tooManyPixels: {
+    zh: '图片不能超过1亿像素，请缩小后再试',
+    en: 'Pictures may have 100 megapixels at most. Please make it smaller',
+  },
   previousPicture: { zh: '上一张', en: 'Previous picture' },
   nextPicture: { zh: '下一张', en: 'Next picture' },
   removePicture: { zh: '移除这张图片', en: 'Remove this picture' },

@@ -143,7 +143,8 @@ export function useCourseware(hide: () => void) {
         ? countElements(now, boardAddress(row)) > before
         : fileOnBoard(now, row) === now.current,
     );
-    if (!isThere) toast.error(coursewareText('notShown'));
+    const isRefused = type === MaterialTypes.PICTURE && board.isPictureTooLarge;
+    if (!isThere) toast.error(coursewareText(isRefused ? 'tooManyPixels' : 'notShown'));
   }
 
   async function switchFile(row: FileRow): Promise<void> {
