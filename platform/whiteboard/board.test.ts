@@ -3,10 +3,15 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BoardMember } from '../../tests/support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
+import { largePicture } from '../../tests/support/large-picture';
 import { samplePath } from '../local-cloud/samples';
 
 declare const member: BoardMember;
 declare const board: BoardMember['board'];
+declare const painted: [kind: string, width: number][];
+
+/** A large picture takes seconds on a busy machine. */
+const PATIENCE = { timeout: 40_000 };
 
 let room: BoardRoom;
 beforeAll(async () => (room = await openBoardRoom()));
@@ -275,6 +280,31 @@ test('a converted document shows its pages; one that fails is reported four time
   expect(await statuses()).toHaveLength(8);
 });
 
+test('back from the next page, slides stand at their last step, for everybody and for those who come late', async () => {
+  const teacher = await room.enter('919', 'lt_1');
+  const student = await room.enter('919', 'lu_2');
+  const cors = { 'access-control-allow-origin': '*' };
+  await teacher.route('**/h5/steps.json', (route) => route.fulfill({ json: [3, 1], headers: cors }));
+  const info = (page: Page) => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!);
+  const shown = async (page: Page) => {
+    const { currentPageIndex, currentPageStep } = await info(page);
+    return [currentPageIndex, currentPageStep];
+  };
+  const url = `${room.platform.cloud.origin}/local/pages/none/h5/index.html`;
+  await teacher.evaluate((file) => board.addTranscodeFile(file), {
+    title: 'a.pptx',
+    resolution: '',
+    url,
+    pages: 2,
+  });
+  await expect.poll(async () => (await info(teacher)).slideStepData).toEqual([3, 1]);
+  await teacher.evaluate(() => board.nextBoard());
+  await expect.poll(() => shown(student)).toEqual([1, 0]);
+  await teacher.evaluate(() => board.prevBoard());
+  await expect.poll(() => shown(student)).toEqual([0, 2]);
+  expect(await shown(await room.enter('919', 'lu_3', { isOnline: false }))).toEqual([0, 2]);
+});
+
 /** What the board's video does, after this page's user has done something with it. */
 const video = (page: Page, act: 'play' | 'pause' | 'jump' | 'none' = 'none') =>
   page.evaluate((wish) => {
@@ -461,6 +491,77 @@ test('a picture that is added over another one leaves it in sight', async () => 
     return boxesNow();
   });
   expect(new Set(boxes.map(({ x }: { x: number }) => x)).size).toBe(3);
+});
+
+/** Kind and width of what is painted from now on. */
+const paintedPictures = (page: Page) =>
+  page.evaluate(() => {
+    const painted: [kind: string, width: number][] = [];
+    const { drawImage } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.drawImage = function (this: unknown, ...values: unknown[]) {
+      const picture = values[0] as ImageBitmap;
+      painted.push([picture.constructor.name, picture.width]);
+      return drawImage.apply(this as CanvasRenderingContext2D, values as Parameters<typeof drawImage>);
+    } as typeof drawImage;
+    Object.assign(window, { painted });
+  });
+const lastPainted = (page: Page) => page.evaluate(() => painted.at(-1));
+
+const pictureRecord = (number: number, url: string) => ({
+  seq: ['p', number],
+  value: {
+    operator: 'lu_2',
+    boardId: '#DEFAULT',
+    actions: [{ action: 5, el: `p.${number}`, at: { x: 0, y: 0 }, size: { w: 5000, h: 5000 }, url }],
+  },
+});
+
+test('a large picture is painted from a copy as large as its place; a huge one is refused', async () => {
+  const page = await room.enter('917', 'lt_1');
+  await paintedPictures(page);
+  const url = await room.upload('917', 'lt_1', largePicture());
+  await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, url));
+  // As in a saved board, which is larger than this one.
+  await expect.poll(() => lastPainted(page), PATIENCE).toEqual(['ImageBitmap', 960]);
+  await page.evaluate(() => board.setBoardScale(300));
+  await expect.poll(() => lastPainted(page), PATIENCE).toEqual(['ImageBitmap', 1320]);
+
+  const huge = [...largePicture(12_000, 9000)];
+  await page.evaluate(
+    (bytes) =>
+      board.addImageElement({ data: new File([new Uint8Array(bytes)], 'a.png', { type: 'image/png' }) }),
+    huge,
+  );
+  const warnings = () =>
+    page.evaluate(() => member.events.flatMap(([name, code]) => (name === 'TEB_WARNING' ? [code] : [])));
+  await expect.poll(warnings).toEqual([10]);
+});
+
+test.each([
+  [
+    'a drawing',
+    () => {},
+    'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
+  ],
+  [
+    'any picture of a page without a worker',
+    () => {
+      Worker.prototype.postMessage = function () {
+        this.dispatchEvent(new ErrorEvent('error'));
+      };
+    },
+    'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==',
+  ],
+])('%s is painted itself', async (_what, prepare, url) => {
+  const page = await room.enter('918', 'lt_1');
+  await paintedPictures(page);
+  await page.evaluate(prepare);
+  const record = pictureRecord(1, url);
+  await page.evaluate((sent) => board.addSyncData(sent), {
+    ...record,
+    value: { ...record.value, operator: 'lt_2' },
+  });
+  await expect.poll(async () => (await lastPainted(page))?.[0]).toBe('HTMLImageElement');
 });
 
 test('a simple client without a clock draws for those who are there and for those who come late', async () => {

@@ -103,10 +103,14 @@ export class BoardFiles {
     if (page && !this.show(this.find(page.fileId)!, boardId)) this.view.tellShown(false);
   }
 
+  /** Back from the next page, slides stand where they were left: at their last step. */
   turn(by: 1 | -1): void {
-    const file = this.core.state.file();
+    const { state } = this.core;
+    const file = state.file();
     const next = file.pages[file.pages.indexOf(file.currentPage) + by];
-    if (next) this.show(file, next);
+    if (!next) return;
+    const steps = by < 0 ? state.steps.get(file.id)?.[state.outline.pages.get(next)!.number - 1] : 1;
+    this.show(file, next, (steps ?? 1) - 1);
   }
 
   addBoard(): string {
@@ -150,12 +154,12 @@ export class BoardFiles {
   }
 
   /** Returns whether the shown page has changed. */
-  private show(file: BoardFile, boardId: string): boolean {
+  private show(file: BoardFile, boardId: string, step = 0): boolean {
     const { state } = this.core;
     if (state.page().id === boardId) return false;
     this.toolbox.finishInput();
     this.view.media.pauseVideo();
-    this.core.act({ action: 401, toBoardId: boardId, fid: file.id });
+    this.core.act({ action: 401, toBoardId: boardId, fid: file.id, ...(step > 0 && { step }) });
     return true;
   }
 }

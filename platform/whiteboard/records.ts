@@ -66,8 +66,8 @@ export type OutlineAction =
   | { action: 202; fid: string }
   /** Zoom of a board. */
   | { action: 301; scale: number; cx: number; cy: number }
-  /** Another board is shown (401), or another step of its slide (402). */
-  | { action: 401; toBoardId: string; fid: string }
+  /** Another board is shown (401), by default from its first step; or another step of its slide (402). */
+  | { action: 401; toBoardId: string; fid: string; step?: number }
   | { action: 402; step: number }
   /** Video (701) and music (702) played or paused. */
   | { action: 701; fid: string; state: MediaCommand; time: number }

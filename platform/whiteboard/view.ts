@@ -108,7 +108,7 @@ export class BoardView {
     const file = state.file();
     const page = state.page();
     const hasPicture = page.number > 0 && (file.kind === 'slides' || file.kind === 'document');
-    if (hasPicture) this.courseware.show(file, page, state.stepsOf(page));
+    if (hasPicture) this.courseware.show(file, page, state.steps.get(file.id));
     else this.courseware.hide();
   }
 

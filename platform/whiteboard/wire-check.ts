@@ -36,6 +36,7 @@ const extent = fields({ w: number, h: number });
 const pairs: Check = (value) => listOf(number)(value) && value.length % 2 === 0;
 const counts: Check = (value) => fields({})(value) && Object.values(value).every(number);
 const pages: Check = (value) => Number.isInteger(value) && value > 0 && value <= MOST_PAGES;
+const step: Check = (value) => Number.isInteger(value) && value >= 0;
 const scale: Check = (value) => number(value) && value >= 100;
 const media = { state: (value: unknown) => value === 'play' || value === 'pause', time: number };
 
@@ -54,8 +55,8 @@ const ACTIONS: Record<number, Check> = {
   201: fields({ fid: text, kind: text, title: text, url: text, pages }),
   202: fields({ fid: text }),
   301: fields({ scale, cx: number, cy: number }),
-  401: fields({ toBoardId: text, fid: text }),
-  402: fields({ step: (value) => Number.isInteger(value) && value >= 0 }),
+  401: fields({ toBoardId: text, fid: text, step: optional(step) }),
+  402: fields({ step }),
   701: fields({ fid: text, ...media }),
   702: fields({ el: text, ...media }),
   703: fields({ el: text, url: text }),

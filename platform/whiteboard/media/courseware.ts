@@ -68,7 +68,8 @@ export class CoursewareView {
     private readonly nameOf: (page: number, count: number) => string = () => '',
   ) {}
 
-  show(file: BoardFile, page: Page, steps: number): void {
+  /** Takes the number of steps of each page, if it is known. */
+  show(file: BoardFile, page: Page, steps: readonly number[] = []): void {
     const address = pagePicture(file.url, page.number, page.step);
     if (address === this.shown?.address) return;
     this.leave();
@@ -141,11 +142,17 @@ export class CoursewareView {
     this.shown?.left.abort();
   }
 
-  private loadNeighbours(file: BoardFile, { number, step }: Page, steps: number): void {
-    const addresses = [number + 1, number - 1]
-      .filter((page) => file.pages.includes(`${page}#${file.id}`))
-      .map((page) => pagePicture(file.url, page, 0));
-    if (step + 1 < steps) addresses.unshift(pagePicture(file.url, number, step + 1));
+  private loadNeighbours(file: BoardFile, { number, step }: Page, steps: readonly number[]): void {
+    const lastStep = (page: number) => (steps[page - 1] ?? 1) - 1;
+    const neighbours: [page: number, step: number][] = [
+      [number, step + 1],
+      [number, step - 1],
+      [number + 1, 0],
+      [number - 1, lastStep(number - 1)],
+    ];
+    const addresses = neighbours
+      .filter(([page, at]) => file.pages.includes(`${page}#${file.id}`) && at >= 0 && at <= lastStep(page))
+      .map(([page, at]) => pagePicture(file.url, page, at));
     this.neighbours = new Map(
       addresses.map((address) => [address, this.neighbours.get(address) ?? this.loadAhead(address)]),
     );

@@ -102,7 +102,7 @@ export class Outline {
         if (!file || page?.fileId !== file.id) return;
         this.currentFile = file.id;
         file.currentPage = page.id;
-        page.step = 0;
+        page.step = action.step ?? 0;
         return;
       }
       case 402: {

@@ -27,7 +27,7 @@ export class PageTurns {
 
   turn(by: 1 | -1): void {
     const { board } = this;
-    const { fileId, index, pages, step, stepCount } = board.shown;
+    const { index, pages, step, stepCount } = board.shown;
     if (this.turning || !isPresenting()) return;
     const isStep = by > 0 ? step < stepCount - 1 : step > 0;
     if (!isStep && !pages[index + by]) {
@@ -35,9 +35,8 @@ export class PageTurns {
       return;
     }
     this.turning = setTimeout(() => this.end(), LONGEST_TURN_MS);
-    if (!isStep) board.showPage(fileId, index + by);
-    else if (by > 0) board.board?.nextStep();
-    else board.board?.prevStep();
+    if (isStep) board.board?.[by > 0 ? 'nextStep' : 'prevStep']();
+    else board.board?.[by > 0 ? 'nextBoard' : 'prevBoard']();
   }
 
   private end(): void {

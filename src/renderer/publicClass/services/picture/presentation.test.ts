@@ -44,14 +44,18 @@ function fakeBoard() {
     pages: ['#DEFAULT', '2#DEFAULT', '3#DEFAULT'],
     whiteboards: ['#DEFAULT', '2#DEFAULT', '3#DEFAULT'],
   });
+  function showPage(fileId: string, index: number): void {
+    done.push(`page ${index + 1}`);
+    Object.assign(shown, { fileId, index });
+  }
   return Object.assign(new TinyEventEmitter<LiveBoardEvents>(), {
     shown,
-    board: { nextStep: () => done.push('step'), prevStep: () => done.push('step back') },
-    has: async () => true,
-    showPage(fileId: string, index: number) {
-      done.push(`page ${index + 1}`);
-      Object.assign(shown, { fileId, index });
+    board: {
+      nextStep: () => done.push('step'),
+      nextBoard: () => showPage(shown.fileId, shown.index + 1),
     },
+    has: async () => true,
+    showPage,
   });
 }
 
