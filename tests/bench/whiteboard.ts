@@ -1,8 +1,8 @@
-import { crc32, deflateSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import type { BoardMember } from '../support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../support/board-room';
+import { largePicture } from '../support/large-picture';
 
 declare const member: BoardMember;
 declare const notes: [number, number][];
@@ -128,27 +128,6 @@ async function measureDrawing(page: Page): Promise<BenchRow[]> {
   ];
 }
 
-/** One colour: 50 megapixels in seven kilobytes. */
-function largePicture(width = 8192, height = 6144): Buffer<ArrayBuffer> {
-  const chunk = (name: string, data: Buffer) => {
-    const body = Buffer.concat([Buffer.from(name), data]);
-    const frame = Buffer.alloc(8);
-    frame.writeUInt32BE(data.length);
-    frame.writeUInt32BE(crc32(body), 4);
-    return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)]);
-  };
-  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
-  header.writeUInt32BE(width);
-  header.writeUInt32BE(height, 4);
-  const rows = deflateSync(Buffer.alloc(height * (1 + width / 8)), { level: 9 });
-  return Buffer.concat([
-    Buffer.from('89504e470d0a1a0a', 'hex'),
-    chunk('IHDR', header),
-    chunk('IDAT', rows),
-    chunk('IEND', Buffer.alloc(0)),
-  ]);
-}
-
 /** The longest time for which the page answers nothing while it shows pictures that a member has added. */
 async function measurePictures(room: BoardRoom, classId: string, count: number): Promise<BenchRow> {
   const url = await room.upload(classId, 'lt_9', largePicture());
@@ -192,8 +171,6 @@ async function measurePictures(room: BoardRoom, classId: string, count: number):
 
 const bench: Bench = async () => {
   const room = await openBoardRoom();
-  if (process.env.ONLY)
-    return [await measurePictures(room, '3', 50), await measurePictures(room, '4', Number(process.env.ONLY))];
   try {
     const stroke = await measureStroke(room);
     await room.write(BUSY_CLASS, 'lt_0_9', busyBoard);

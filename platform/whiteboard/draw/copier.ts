@@ -13,7 +13,8 @@ export class PictureCopier {
   /** Empty when the worker can't start, or not decode the file. Rejects when it gives no answer. */
   copy(file: Blob, size: Size): Promise<ImageBitmap | undefined> {
     return new Promise((resolve, reject) => {
-      const worker = (this.worker ??= new CopyWorker());
+      const worker = this.start();
+      if (!worker) return resolve(undefined);
       this.timer = setTimeout(() => {
         this.end();
         reject(new Error('The picture takes too long'));
@@ -28,6 +29,14 @@ export class PictureCopier {
       };
       worker.postMessage({ file, size } satisfies CopyOrder);
     });
+  }
+
+  private start(): Worker | undefined {
+    try {
+      return (this.worker ??= new CopyWorker());
+    } catch {
+      return undefined;
+    }
   }
 
   end(): void {
