@@ -281,8 +281,8 @@ test('a converted document shows its pages; one that fails is reported four time
 });
 
 test('back from the next page, slides stand at their last step, for everybody and for those who come late', async () => {
-  const teacher = await room.enter('919', 'lt_1');
-  const student = await room.enter('919', 'lu_2');
+  const teacher = await room.enter('919', 'lt_0_1');
+  const student = await room.enter('919', 'lu_0_2');
   const cors = { 'access-control-allow-origin': '*' };
   await teacher.route('**/h5/steps.json', (route) => route.fulfill({ json: [3, 1], headers: cors }));
   const info = (page: Page) => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!);
@@ -302,7 +302,7 @@ test('back from the next page, slides stand at their last step, for everybody an
   await expect.poll(() => shown(student)).toEqual([1, 0]);
   await teacher.evaluate(() => board.prevBoard());
   await expect.poll(() => shown(student)).toEqual([0, 2]);
-  expect(await shown(await room.enter('919', 'lu_3', { isOnline: false }))).toEqual([0, 2]);
+  expect(await shown(await room.enter('919', 'lu_0_3', { isOnline: false }))).toEqual([0, 2]);
 });
 
 /** What the board's video does, after this page's user has done something with it. */
@@ -510,16 +510,16 @@ const lastPainted = (page: Page) => page.evaluate(() => painted.at(-1));
 const pictureRecord = (number: number, url: string) => ({
   seq: ['p', number],
   value: {
-    operator: 'lu_2',
+    operator: 'lu_0_2',
     boardId: '#DEFAULT',
     actions: [{ action: 5, el: `p.${number}`, at: { x: 0, y: 0 }, size: { w: 5000, h: 5000 }, url }],
   },
 });
 
 test('a large picture is painted from a copy as large as its place; a huge one is refused', async () => {
-  const page = await room.enter('917', 'lt_1');
+  const page = await room.enter('917', 'lt_0_1');
   await paintedPictures(page);
-  const url = await room.upload('917', 'lt_1', largePicture());
+  const url = await room.upload('917', 'lt_0_1', largePicture());
   await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, url));
   // As in a saved board, which is larger than this one.
   await expect.poll(() => lastPainted(page), PATIENCE).toEqual(['ImageBitmap', 960]);
@@ -553,13 +553,13 @@ test.each([
     'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==',
   ],
 ])('%s is painted itself', async (_what, prepare, url) => {
-  const page = await room.enter('918', 'lt_1');
+  const page = await room.enter('918', 'lt_0_1');
   await paintedPictures(page);
   await page.evaluate(prepare);
   const record = pictureRecord(1, url);
   await page.evaluate((sent) => board.addSyncData(sent), {
     ...record,
-    value: { ...record.value, operator: 'lt_2' },
+    value: { ...record.value, operator: 'lt_0_2' },
   });
   await expect.poll(async () => (await lastPainted(page))?.[0]).toBe('HTMLImageElement');
 });

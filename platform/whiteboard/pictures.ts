@@ -1,7 +1,6 @@
 import type { Size } from '@common/geometry';
-import { isTooLarge } from '@common/plain-pictures';
 import type { BoardCore } from './core';
-import { openPicture } from './draw/pictures';
+import { isTooLarge, openPicture } from './draw/pictures';
 import type { BoardEventQueue } from './events';
 import { WarningCode } from './files';
 import { addition } from './sync/undo';

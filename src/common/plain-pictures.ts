@@ -8,7 +8,7 @@ const ADDED = 5;
 
 const PLAIN_FILE = /\.(jpe?g|jfif|png|gif|webp|bmp)$/i;
 /** Of a phone's largest photos. A file of some kilobytes can hold more, and would keep a page busy for minutes. */
-const MOST_PIXELS = 100e6;
+const MOST_PIXELS = 8192 * 6144;
 
 export const isTooLarge = ({ width, height }: Size): boolean => width * height > MOST_PIXELS;
 

@@ -130,8 +130,8 @@ async function measureDrawing(page: Page): Promise<BenchRow[]> {
 
 /** The longest time for which the page answers nothing while it shows pictures that a member has added. */
 async function measurePictures(room: BoardRoom, classId: string, count: number): Promise<BenchRow> {
-  const url = await room.upload(classId, 'lt_9', largePicture());
-  const page = await room.enter(classId, 'lt_1', { width: 1200, height: 545 });
+  const url = await room.upload(classId, 'lt_0_9', largePicture());
+  const page = await room.enter(classId, 'lt_0_1', { width: 1200, height: 545 });
   await page.evaluate(() => {
     let last = performance.now();
     Object.assign(window, { notes: [] });
@@ -143,7 +143,7 @@ async function measurePictures(room: BoardRoom, classId: string, count: number):
   const pictures = Array.from({ length: count }, (_, index) => ({
     seq: ['p', index + 1],
     value: {
-      operator: 'lt_9',
+      operator: 'lt_0_9',
       boardId: '#DEFAULT',
       clock: index + 1,
       actions: [

@@ -1,5 +1,4 @@
 import type { Size } from '@common/geometry';
-import { isTooLarge } from '@common/plain-pictures';
 import { wait } from '@common/wait';
 import { GRID } from '../wire';
 import type { PictureElement } from '../model/elements';
@@ -7,6 +6,8 @@ import { PictureCopier } from './copier';
 
 /** A saved board is at least as wide, for a sharp picture also of a small one. */
 export const LEAST_SAVED_PIXELS = 1920;
+/** Of one picture: while it is decoded it takes four times as many bytes. */
+const LARGEST_PIXELS = 100e6;
 /** Of all copies together, at four bytes each. */
 const MOST_PIXELS = 64e6;
 /** No copy takes more of what is left: of too many large ones the later ones are less sharp. */
@@ -28,6 +29,7 @@ interface BoardPicture {
 }
 
 const pixelsOf = ({ width, height }: Size): number => width * height;
+export const isTooLarge = (picture: Size): boolean => pixelsOf(picture) > LARGEST_PIXELS;
 
 /** Reads a picture's size, but doesn't decode it. */
 export async function openPicture(source: string | Blob): Promise<HTMLImageElement> {
