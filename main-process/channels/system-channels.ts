@@ -44,10 +44,19 @@ export function systemChannels(client: Client): ChannelPart {
     entries[chosen]?.run();
   }
 
+  /** A platform that was started here has its pages in both languages. */
+  function inOwnLanguage(address: string): string {
+    const { platform } = client.config.read(['platform']);
+    const page = new URL(address);
+    if (!platform || page.origin !== new URL(platform).origin) return address;
+    page.searchParams.set('language', store.getSingleData('language') ?? 'zh');
+    return page.href;
+  }
+
   /** Fails as root, and where no browser is installed. */
   async function openOutside(address: string, owner: ShellWindow): Promise<void> {
     try {
-      await shell.openExternal(address);
+      await shell.openExternal(inOwnLanguage(address));
     } catch (error) {
       print('error', error);
       const { title, notOpened, ok } = textsOf(store);

@@ -1,7 +1,15 @@
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 
 export const escapeMarkup = (text: string) =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+export type PageLanguage = 'zh' | 'en';
+
+/** The client names its language in the address; others get their browser's. */
+export function pageLanguage({ headers }: IncomingMessage, { searchParams }: URL): PageLanguage {
+  const wanted = searchParams.get('language') ?? headers['accept-language'] ?? '';
+  return /^(?!zh|cn)[a-z]/i.test(wanted) ? 'en' : 'zh';
+}
 
 export function sendBody(response: ServerResponse, type: string, body: string | Buffer, status = 200): void {
   const bytes = Buffer.from(body);
@@ -20,12 +28,13 @@ export function sendPage(
   body: string,
   style = '',
   status = 200,
+  language: PageLanguage = 'zh',
 ): void {
   response.setHeader(
     'Content-Security-Policy',
     "default-src 'none'; img-src 'self' data: blob:; media-src 'self'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; connect-src 'self'; form-action 'self'",
   );
-  const page = `<!doctype html><html lang="zh"><meta charset="utf-8">
+  const page = `<!doctype html><html lang="${language}"><meta charset="utf-8">
 <meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><title>${escapeMarkup(title)}</title>
 <style>*{box-sizing:border-box}body{margin:0;font:14px/1.6 "PingFang SC","Microsoft YaHei","Noto Sans CJK SC",system-ui,sans-serif;color:#1f2533;background:#fff}
 button{font:inherit;border:0;border-radius:6px;background:#1f63ee;color:#fff;cursor:pointer;padding:6px 16px}

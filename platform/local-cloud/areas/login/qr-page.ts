@@ -1,7 +1,7 @@
 import { toString as drawQrCode } from 'qrcode';
 import type { CloudServices, RawHandler } from '../../contract';
 import { readFields } from '../../http/body';
-import { escapeMarkup, sendPage } from '../../http/page';
+import { escapeMarkup, pageLanguage, sendPage } from '../../http/page';
 import type { QrTickets } from './qr-tickets';
 
 /** The login frame is only 160 pixels wide and high. */
@@ -39,7 +39,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
 
   return async (request, response, address) => {
     if (address.pathname !== '/local/qr') return false;
-    const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
+    const language = pageLanguage(request, address);
     const texts = TEXTS[language];
     const fields = request.method === 'POST' ? await readFields(request) : {};
     const token = String(fields.token ?? address.searchParams.get('token') ?? '');

@@ -299,6 +299,6 @@ test('the phone learns whose board the pictures are for, and nobody the signatur
   usePersonalInfoModule().commit('setUserInfo', { real_user_id: 'u_t1' });
   const { search } = new URL(await phoneUploadAddress('1700000000.abc'));
   expect(search).toMatch(
-    /^\?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0&word=1700000000\.[\da-f]{64}$/,
+    /^\?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0&word=1700000000\.[\da-f]{64}&language=zh$/,
   );
 });

@@ -1,6 +1,7 @@
 import { toDataURL } from 'qrcode';
 import { bigClassIpc } from '@classroom/bridge';
 import { usePersonalInfoModule } from '@classroom/store';
+import { translator } from '@foundation/language';
 
 /** Proves this user's signature without showing it: whoever reads the address can't sign in by it. */
 async function proofOf(signature: string): Promise<string> {
@@ -21,6 +22,7 @@ export async function phoneUploadAddress(signature: string): Promise<string> {
     userId: getUserInfo.real_user_id ?? '',
     role: String(role),
     word: await proofOf(signature),
+    language: translator.locale,
   });
   return `${protocol}://${hostname}/big_class/qrCodeUploadImage?${query}`;
 }

@@ -1,6 +1,3 @@
-/** Steps of a repair that never break into two lines. */
-const onOneLine = (step: string) => step.replaceAll(' ', '\u00a0');
-
 export default {
   c_testing: 'testing...',
   c_speaker: 'Speaker',
@@ -24,14 +21,14 @@ export default {
   c_repair: 'Repair',
   c_fixAsFollow: 'Fix as follow:',
   c_fixSoeakerStep1: 'Make sure your speaker has been installed properly',
-  c_fixSoeakerStep2: onOneLine('Try to plug your speaker out and plug in again'),
+  c_fixSoeakerStep2: 'Try to plug your speaker out and plug in again',
   c_fixSoeakerStep3: 'Restart your computer',
   c_fixCameraStep1: 'Make sure your camera has been installed properly',
   c_fixCameraStep2: 'Make sure your camera is not occupied by other software',
-  c_fixCameraStep3: onOneLine('Try to plug your camera out and plug in again'),
+  c_fixCameraStep3: 'Try to plug your camera out and plug in again',
   c_fixCameraStep4: 'Restart your computer',
   c_fixMicrophoneStep1: 'Make sure your microphone has been installed properly',
-  c_fixMicrophoneStep2: onOneLine('Try to plug your microphone out and plug in again'),
+  c_fixMicrophoneStep2: 'Try to plug your microphone out and plug in again',
   c_fixMicrophoneStep3: 'Restart your computer',
   c_netGood: 'Good',
   c_netBad: 'Poor',
