@@ -333,8 +333,8 @@ test('a video plays for everybody as its owner plays it', async () => {
 });
 
 test('a video that the browser pauses in a hidden page goes on for the others; what its user pauses stops for all', async () => {
-  const teacher = await room.enter('917', 'lt_0_1');
-  const student = await room.enter('917', 'lu_0_2');
+  const teacher = await room.enter('920', 'lt_0_1');
+  const student = await room.enter('920', 'lu_0_2');
   const hide = (isHidden: boolean) =>
     teacher.evaluate((value) => {
       Object.defineProperty(document, 'hidden', { value, configurable: true });
