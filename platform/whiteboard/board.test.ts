@@ -537,6 +537,19 @@ test('a large picture is painted from a copy as large as its place; a huge one i
   await expect.poll(warnings).toEqual([10]);
 });
 
+test('a student’s photo without its last bytes is shown, also when the line was broken at first', async () => {
+  const page = await room.enter('921', 'lt_0_1');
+  await paintedPictures(page);
+  const photo = await page.evaluate(() => document.createElement('canvas').toDataURL('image/jpeg'));
+  const url = await room.upload('921', 'lt_0_1', Buffer.from(photo.split(',')[1]!, 'base64').subarray(0, -2));
+  await page.context().setOffline(true);
+  const failure = page.waitForEvent('requestfailed');
+  await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, url));
+  await failure;
+  await page.context().setOffline(false);
+  await expect.poll(async () => (await lastPainted(page))?.[0], PATIENCE).toBe('ImageBitmap');
+});
+
 test.each([
   [
     'a drawing',

@@ -14,8 +14,6 @@ import type { Point } from './wire';
 
 const HISTORY_FAILED = 1001;
 const HISTORY_REFUSED = 1002;
-/** A saved board waits so long for its pictures. */
-const PICTURES_MS = 15_000;
 const DEFAULT_RATIO = '16:9';
 
 function ratioOf(text: string): number {
@@ -238,7 +236,10 @@ export class TEduBoard implements Whiteboard {
   }
 
   snapshot(): void {
-    void this.takeSnapshot();
+    const elements = this.core.state.drawings.visible(this.getCurrentBoard());
+    void takeSnapshot(this.surface, this.view, elements).then((image) =>
+      this.events.emit('TEB_SNAPSHOT', { image }),
+    );
   }
 
   // Elements
@@ -315,14 +316,6 @@ export class TEduBoard implements Whiteboard {
         })),
       })),
     };
-  }
-
-  private async takeSnapshot(): Promise<void> {
-    const { canvases } = this.surface;
-    await canvases.pictures.ready(canvases.shownPictures(), PICTURES_MS);
-    if (this.isGone) return;
-    const elements = this.core.state.drawings.visible(this.getCurrentBoard());
-    this.events.emit('TEB_SNAPSHOT', { image: takeSnapshot(this.surface, this.view, elements) });
   }
 
   private async join(event?: 'TEB_REFRESH'): Promise<void> {

@@ -1,18 +1,25 @@
 import { paintElement } from './draw/paint';
 import { LEAST_SAVED_PIXELS } from './draw/pictures';
 import type { Surface } from './draw/surface';
-import type { BoardElement } from './model/elements';
+import type { BoardElement, PictureElement } from './model/elements';
 import type { BoardView } from './view';
 
+/** A saved board waits so long for its pictures. */
+const PICTURES_MS = 15_000;
+
 /**
- * Renders the shown page to a PNG: background, courseware and drawings. Equal boards give equal pictures. A
- * video from another origin may not be read back (tainted canvas); then courseware and video are left out.
+ * Renders the shown page to a PNG: background, courseware and drawings. Equal boards give equal pictures. Another page
+ * may be shown before the pictures of this one are there.
  */
-export function takeSnapshot(surface: Surface, view: BoardView, elements: readonly BoardElement[]): string {
+export async function takeSnapshot(
+  surface: Surface,
+  view: BoardView,
+  elements: readonly BoardElement[],
+): Promise<string> {
   const width = Math.max(LEAST_SAVED_PIXELS, Math.round(surface.frame.clientWidth * devicePixelRatio));
   const height = Math.round(width / surface.aspect);
 
-  function paint(below: boolean): string {
+  function paintBackground(): CanvasRenderingContext2D {
     const canvas = document.createElement('canvas');
     canvas.width = width;
     canvas.height = height;
@@ -22,15 +29,22 @@ export function takeSnapshot(surface: Surface, view: BoardView, elements: readon
       context.fillStyle = backgroundColor || 'transparent';
       context.fillRect(0, 0, width, height);
     }
-    if (below) view.drawBelow(context, width, height);
-    for (const element of elements) {
-      paintElement(context, element, { width, height }, surface.canvases.pictures.get);
-    }
-    return canvas.toDataURL('image/png');
+    return context;
   }
+
+  let context = paintBackground();
   try {
-    return paint(true);
+    view.drawBelow(context, width, height);
+    context.getImageData(0, 0, 1, 1);
   } catch {
-    return paint(false);
+    // A video from another origin may not be read back: courseware and video are left out.
+    context = paintBackground();
   }
+  const { pictures } = surface.canvases;
+  await pictures.ready(
+    elements.filter((element): element is PictureElement => element.kind === 'picture'),
+    PICTURES_MS,
+  );
+  for (const element of elements) paintElement(context, element, { width, height }, pictures.get);
+  return context.canvas.toDataURL('image/png');
 }

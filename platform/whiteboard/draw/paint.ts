@@ -1,5 +1,4 @@
 import { isStudentId } from '@common/member-ids';
-import { isTooLarge } from '@common/plain-pictures';
 import { GRID } from '../wire';
 import {
   placed,
@@ -129,7 +128,8 @@ export function paintElement(
   } else if (element.kind === 'picture') {
     const picture = pictures(element);
     const { x, y, w, h } = element.box;
-    const mayHang = picture && isStudentId(element.owner) && isTooLarge(picture);
+    // Each painting could decode a picture itself anew: a few damaged ones would stop the page for minutes.
+    const mayHang = picture instanceof HTMLImageElement && isStudentId(element.owner);
     if (picture && !mayHang) {
       context.drawImage(
         picture,

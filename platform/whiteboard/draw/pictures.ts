@@ -15,6 +15,9 @@ const LARGEST_PART = 1 / 8;
 /** Of copies that aren't shown, but may come back by an undo or a turned page. */
 const MOST_SPARE_PIXELS = 16e6;
 const LOOK_MS = 50;
+/** Twice as long after each further failure. */
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 30_000;
 
 interface BoardPicture {
   url: string;
@@ -135,17 +138,26 @@ export class PictureStore {
     return picture;
   }
 
+  /** Tries again until the picture is there, or of no use any more: the line may be broken. */
   private async open(picture: BoardPicture): Promise<void> {
+    for (let pause = FIRST_RETRY_MS; this.pictures.get(picture.url) === picture; pause *= 2) {
+      if (await this.read(picture)) return this.onChange(picture.url);
+      picture.hasFailed = true;
+      await wait(Math.min(pause, LONGEST_RETRY_MS));
+    }
+  }
+
+  private async read(picture: BoardPicture): Promise<boolean> {
     try {
       const file = await fetchPixels(picture.url);
       const image = await openPicture(file ?? picture.url);
+      picture.hasFailed = file && isTooLarge(image);
       if (!file) picture.shown = image;
-      else if (isTooLarge(image)) picture.hasFailed = true;
       else Object.assign(picture, { file, size: { width: image.width, height: image.height } });
+      return true;
     } catch {
-      picture.hasFailed = true;
+      return false;
     }
-    this.onChange(picture.url);
   }
 
   private async copyAll(): Promise<void> {

@@ -272,5 +272,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
 
   destroy(): void {
     this.board.destroy();
+    // Whoever waits for a picture of this board learns that there is none.
+    this.snapshotResolve?.('');
   }
 }
