@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { ScreenSource } from '@platform/av-engine';
 import { isConfirmed } from '@foundation/ui';
+import { openToasts } from '@foundation/ui/toast/notice';
 import { toast } from '@foundation/ui/toast/toast';
 import { useRoomModule, useStatusBarModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
@@ -22,6 +23,7 @@ let live: ReturnType<typeof openLive>;
 let sharing: ReturnType<typeof useScreenShare>;
 
 beforeEach(() => {
+  toast.closeAll();
   told = [];
   listed = [WINDOW];
   const tell = (name: string) => async () => void told.push(name);
@@ -91,14 +93,17 @@ test.each([
 });
 
 test('a share without sound says so, also when the source before it had some', async () => {
-  const say = vi.spyOn(toast, 'info');
-  for (const hasSound of [false, true, false]) {
+  for (const [hasSound, notice] of [
+    [false, '此次共享没有声音'],
+    [true, '桌面音频捕获已开启'],
+    [false, '此次共享没有声音'],
+  ] as const) {
     begin(hasSound);
     await settle();
     expect(sharing.hasSound()).toBe(hasSound);
+    // What was said of the source before it doesn't come back.
+    expect(openToasts.map(({ message }) => message)).toEqual([notice]);
   }
-  const notices = say.mock.calls.map(([text]) => text);
-  expect(notices).toEqual(['此次共享没有声音', '桌面音频捕获已开启', '此次共享没有声音']);
   expect(told).toEqual(['screen', 'screen', 'sound true', 'screen', 'sound false']);
 });
 

@@ -1,6 +1,6 @@
 import { watch } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
-import { t } from '@foundation/language';
+import { t, type TextKey } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { SystemInfo } from '@foundation/settings';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
@@ -27,11 +27,18 @@ export function useScreenShare() {
   const bar = useStatusBarModule();
   const { sources, list, refresh } = useSources();
   let pausedNotice: Toast | undefined;
+  let soundNotice: Toast | undefined;
   /** The other teacher's picture that this one has agreed to end. */
   let agreedTo: 'preview' | 'live' | undefined;
 
   const hasEnded = () => screen.current.state === 'none';
   const hasSound = () => Boolean(screen.current.hasSound) && (!SystemInfo.isMac() || room.isMacOpenDeskAudio);
+
+  /** Only the latest holds, however quickly it came. */
+  function tellSound(type: 'info' | 'warning', text: TextKey): void {
+    soundNotice?.close();
+    soundNotice = toast[type](t(text));
+  }
 
   async function startScreenShare(chosen: ScreenSource): Promise<void> {
     if (useMulTeachersModule().noStageInRoundTable) return;
@@ -64,7 +71,8 @@ export function useScreenShare() {
     if (isCalledOff) return;
     bar.showPreview = !isScreen;
     bar.desktopAudioOn = hasSound();
-    if (!hasSound()) toast.info(t('c_shareWithoutSound'));
+    // A warning comes back after the notice that the share has begun.
+    if (!hasSound()) tellSound('warning', 'c_shareWithoutSound');
     bar.uiMode = 'screen';
     publicClassReport({ typeName: 'common_active', content: '开始共享' });
     services.sensorsLogService.click('屏幕共享');
@@ -99,7 +107,7 @@ export function useScreenShare() {
       quorvoTrtc.setSystemAudioLoopback(isOn);
       // The next source has none, and that has been told.
       if (!isOn && !hasEnded() && !hasSound()) return;
-      toast.info(t(isOn ? 'l_desktopAudioOpen' : 'l_desktopAudioClose'));
+      tellSound('info', isOn ? 'l_desktopAudioOpen' : 'l_desktopAudioClose');
     },
   );
   watch(
