@@ -6,7 +6,9 @@ interface TextPart {
 const EMOJI_MARK = /\[e-\]([\da-f]{1,6})\[-e\]/gi;
 const LARGEST_CODE = 0x10ffff;
 const WORD = String.raw`[\w-]+`;
-const LINK = String.raw`https?:\/\/${WORD}(?:\.${WORD})*(?::\d+)?(?:\/(?:[\w-]|[.?=&%#+~:,;@!](?=[\w-])|\/)*)?`;
+/** Of a path. What ends a sentence belongs to an address only when more of it follows. */
+const PATH_PART = String.raw`(?:[\w\-/%=]|[.?&#+~:,;@!]+(?=[\w\-/%=]))`;
+const LINK = String.raw`https?:\/\/${WORD}(?:\.${WORD})*(?::\d+)?(?:(?=[/?#])${PATH_PART}+)?`;
 const PICTURE = String.raw`(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}\uFE0F)`;
 const EMOJI = String.raw`(?:${PICTURE}\p{Emoji_Modifier}?(?:\u200D\p{Extended_Pictographic}\uFE0F?\p{Emoji_Modifier}?)*)+`;
 const EMOJIS = new RegExp(EMOJI, 'gu');
