@@ -93,14 +93,16 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
         closeQuestion(caller, request.text('unique_key'));
         return {};
       }
+      const key = request.text('unique_key');
+      const isReplaced = Boolean(tool && key && key !== tool.unique_key);
+      // A late end of a replaced tool must not end its successor. Only the award list's opener knows its key.
+      if (isReplaced && (state === ENDED || state === CLOSED) && kind !== Tools.RANK_LIST) return {};
       if (state === CLOSED) {
         close(caller, kind);
         return {};
       }
       if (!tool && state !== ENDED) throw closed();
-      // A late end of a replaced tool must not end its successor.
-      const key = request.text('unique_key');
-      if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
+      if (!tool) return {};
       // Of two sign-ins that began at the same moment, this one goes on.
       if (kind === Tools.ATTENDANCE && state === IN_USE && key) {
         const record = caller.room.signIns.find(({ unique_key }) => unique_key === key);

@@ -183,3 +183,25 @@ test.each<ToolName>(['random select', 'sign-in'])(
     expect(await room.differences()).toEqual([]);
   },
 );
+
+test.each<ToolName>(['random select', 'responder'])(
+  'a close that reaches the server late spares what a colleague has opened since: %s',
+  async (tool) => {
+    const { teacher, assistant, student } = room.members;
+    const isRunning = () => Boolean(student.page!.tools()!.running.value[tool]);
+    await carryOut(beginClass, press(tool));
+    room.faultOf = (name, path) =>
+      name === teacher.name && path.endsWith('update_state')
+        ? { kind: 'late request', ms: LATER_MS }
+        : undefined;
+    press(tool)(teacher);
+    await room.time.pass(1000);
+    press(tool)(assistant);
+    await room.time.pass(1000);
+    expect(isRunning()).toBe(false);
+    press(tool)(assistant);
+    await room.time.pass(SOON_MS);
+    expect(isRunning()).toBe(true);
+    expect(await room.differences()).toEqual([]);
+  },
+);

@@ -109,25 +109,29 @@ export function useRandomSelect() {
     }
   }
 
-  async function isClosed(): Promise<boolean> {
+  async function openId(): Promise<string | undefined> {
     const { list } = await ToolService.getToolState();
-    return list.every((tool) => tool.tools_type !== Tools.RANDOM_SELECT);
+    return list.find((tool) => tool.tools_type === Tools.RANDOM_SELECT)?.unique_key;
   }
 
   let isClosing = false;
   async function close(): Promise<void> {
     if (isClosing) return;
     isClosing = true;
+    const { id } = select.value;
     try {
       const token = await checkToolAuth(Tools.RANDOM_SELECT);
       if (!token) return;
       await carryOut<unknown>(
-        () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token),
-        async () => (await untilAccepted(isClosed)) || undefined,
+        () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, id, 0, 0, token),
+        async () => (await untilAccepted(openId)) !== id || undefined,
       );
+      // A colleague may have closed it meanwhile, and opened the next one.
+      if (select.value.id !== id) return;
       tools.initRandomSelect();
       const message = { type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } } as const;
-      void tellRoom(services, message, { isWanted: () => !tools.randomSelect.isOpen, isHeld: isClosed });
+      const isHeld = async () => !(await openId());
+      void tellRoom(services, message, { isWanted: () => !tools.randomSelect.isOpen, isHeld });
     } catch (refusal) {
       toast.error(failureText(refusal));
     } finally {

@@ -20,11 +20,11 @@ export function useStoredRace(
   latestPress: () => () => boolean,
 ) {
   const { services } = useClassroom();
-  const store = (state: 0 | 1 | 2, token?: string) =>
+  const store = (state: 0 | 1 | 2, token?: string, race = key()) =>
     services.ToolService.updateToolState(
       Tools.RESPONDER,
       state,
-      key(),
+      race,
       canResponseCount.value,
       RESPONDER_SECONDS,
       token,
@@ -54,15 +54,16 @@ export function useStoredRace(
 
   /** Nobody else has heard of the new state yet, so without an answer it can be sent again. */
   async function setState(state: 0 | 1 | 2, token?: string): Promise<void> {
+    const race = key();
     let hasStarted = false;
     const onSilence = (failure: unknown) => {
       hasStarted = state === IN_USE;
       tellSilence(failure);
     };
     try {
-      const send = () => store(state, token);
-      // What is closed can't be refused any more.
-      const isClosed = async () => state === CLOSED && !(await untilAccepted(stored));
+      const send = () => store(state, token, race);
+      // What is closed can't be refused any more. A colleague may have begun the next one since.
+      const isClosed = async () => state === CLOSED && (await untilAccepted(stored))?.unique_key !== race;
       await carryOut(send, async () => (await isClosed()) || send(), onSilence);
     } catch (refusal) {
       // The first try may have reached the server.
