@@ -333,6 +333,40 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
   expect(tools.randomSelect.isOpen).toBe(false);
 });
 
+test.each([
+  ['is here', 1, []],
+  ['has left', 0, [Kinds.ATTENDANCE_MSG, Kinds.RANDOM_SELECT_MSG]],
+] as const)(
+  'whoever enters tells the room of open tools if their opener %s',
+  async (_what, is_online, told) => {
+    const { services, enter } = enterClass(0);
+    useOperateAuthModule().addNewUser(member('An', { is_assistant: 1, is_online }));
+    const opened = { unique_key: 'k1', operate_user_id: 'An' };
+    const list = [{ ...opened, tools_type: 3, state: 1, extra_data: {} }];
+    services.ToolService.getToolState.mockResolvedValue({ list });
+    services.ToolService.getAttendanceInit.mockResolvedValue({ ...opened, exist: 1 });
+    enter(restoreTools).restoreAll();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(useToolsModule().randomSelect.isOpen).toBe(true);
+    expect(services.quorvoMsg.sent.map(({ type }) => type)).toEqual(told);
+  },
+);
+
+test('a sign-in that is over does not begin again when its start is told once more', () => {
+  const { services, enter } = enterClass(1);
+  const hear = (action: string, key?: string) =>
+    services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action, key, userId: 'An', duration: 30 });
+  const isRunning = () => useToolsModule().attendance.isStart;
+  enter(restoreTools);
+  useRootStore().commit('setLessonState', 1);
+  hear('start', 'k1');
+  hear('end');
+  hear('start', 'k1');
+  expect(isRunning()).toBe(false);
+  hear('start', 'k2');
+  expect(isRunning()).toBe(true);
+});
+
 test('a random choice that a colleague has closed closes again when its opening is heard last', async () => {
   const { services, enter } = enterClass(0);
   enter(restoreTools);

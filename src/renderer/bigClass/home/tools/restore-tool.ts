@@ -9,6 +9,7 @@ import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { tellRandomSelect } from '../../services/messages/tell-random-select';
 import type { ServicesRoot } from '../../services/services-root';
 import type { StoredTool } from '../../services/tool-service';
+import { speaksFor } from './speaks-for';
 
 /** Delay before a restored random choice is animated, so that the room is loaded first. */
 const RANDOM_SELECT_DELAY_MS = 2000;
@@ -87,8 +88,7 @@ export function toolRestorer(services: ServicesRoot) {
       // Somebody may have closed it meanwhile.
       if (tools.randomSelect.id !== id) return;
       tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
-      // Its opener may have reloaded the page, or left, before the room had heard of it.
-      if (self.selfIsStaff) tellRandomSelect(services, { key: id, user });
+      if (speaksFor(user)) tellRandomSelect(services, { key: id, user });
     }, RANDOM_SELECT_DELAY_MS);
   }
 

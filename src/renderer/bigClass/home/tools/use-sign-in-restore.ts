@@ -4,6 +4,7 @@ import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { sayUntilHeard } from '../../services/messages/tell-room';
 import { useEntryQuestion } from '../../use-entry-question';
+import { speaksFor } from './speaks-for';
 
 /** The running sign-in as the server keeps it. */
 export function useSignInRestore() {
@@ -55,8 +56,9 @@ export function useSignInRestore() {
         leftTime,
         createUserId,
       });
-      // Its opener may have reloaded the page, or left, before the room had heard of it.
-      if (isNew && self.selfIsStaff && Number(signInCount) === 0) tellStart(key, createUserId, leftTime);
+      // Whoever has signed in, and has come back since, would be asked again.
+      if (isNew && Number(signInCount) === 0 && speaksFor(createUserId))
+        tellStart(key, createUserId, leftTime);
     },
   });
 }

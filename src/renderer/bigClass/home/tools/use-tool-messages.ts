@@ -112,10 +112,8 @@ export function useToolMessages(): void {
         tools.commit('setAttendanceState', { isStart: false, isEnd: true, isAutoEnd: data.autoEnd ?? false });
         return;
       }
-      // Said again for those who have missed it.
-      const { isStart, signedKey } = tools.attendance;
-      const knownKey = isStart ? tools.getToolUniquekey(Tools.ATTENDANCE) : signedKey;
-      if (data.key && data.key === knownKey) return;
+      // Said again for those who have missed it: here it runs, or is over.
+      if (data.key && data.key === tools.getToolUniquekey(Tools.ATTENDANCE)) return;
       const duration = (data.duration ?? 0) * 1000;
       const apply = () => {
         tools.commit('setAttendanceState', {
