@@ -115,7 +115,9 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.quorvoBoard?.update();
     });
     quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
-    quorvoMsg.on('contested', (kind) => isAboutMember(kind) && this.lookUps.inClass());
+    quorvoMsg.on('contested', (kind, isForAll) => {
+      if (isAboutMember(kind)) void (isForAll ? this.lookUps.inClass() : this.lookUps.soon());
+    });
     receiveBoardRecords(this, this.lookUps);
   }
 

@@ -57,9 +57,9 @@ type MessageEvents = {
   dropped: [message: TextMessage | CustomMessage];
   /**
    * Two members have given contrary orders, about this user or the class, and the older one came last, as after a break.
-   * This client has obeyed it; the server may hold the newer one.
+   * This client has obeyed it; the server may hold the newer one. `isForAll`: so have all members.
    */
-  contested: [kind: number];
+  contested: [kind: number, isForAll: boolean];
   /**
    * An own order of this kind to all students has missed some of them. It can't be sent again as it is, because another
    * order counts for one of them since.
@@ -328,8 +328,8 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
     if (this.late.isOvertaken(message)) return;
-    if (this.late.isContested(message, usePersonalInfoModule().getSelfUserId))
-      this.emit('contested', message.type);
+    const newer = this.late.contestedBy(message, usePersonalInfoModule().getSelfUserId);
+    if (newer) this.emit('contested', message.type, !newer.member);
     this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);

@@ -162,12 +162,12 @@ export class LateMessages {
     return this.orders.some((newer) => isRecent(newer) && isLater(newer) && replaces(newer, said));
   }
 
-  /** Somebody else has said otherwise since, of this user or to the class, as far as two clocks can tell. */
-  isContested(message: Content, userId: string): boolean {
+  /** What somebody else has said otherwise since, of this user or to the class, as far as two clocks can tell. */
+  contestedBy(message: Content, userId: string): Said | undefined {
     const said = toSaid(message, this.count + 1);
     const isLater = ({ sender, madeAt }: Said) => sender !== said.sender && madeAt > said.madeAt;
     const concernsHim = ({ member }: Said) => !member || member.userId === userId;
-    return this.orders.some(
+    return this.orders.find(
       (newer) => concernsHim(newer) && isRecent(newer) && isLater(newer) && replaces(said, newer),
     );
   }

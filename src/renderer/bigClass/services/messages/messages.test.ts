@@ -273,6 +273,9 @@ test('when the older one of two orders about this user comes last, the membersâ€
     say('lt_2', seconds - 5, toOne(userId, 1));
     expect(contested).toHaveBeenCalledTimes(times);
   }
+  say('la_1', seconds, { all: false, flag: 1 });
+  say('lt_2', seconds - 5, { all: true, flag: 0 });
+  expect(contested.mock.calls.map(([, isForAll]) => isForAll)).toEqual([false, true]);
 });
 
 test('orders about several members go out side by side, those about one member in turn', async () => {
