@@ -34,6 +34,12 @@ export const isListedTool = (kind: number): kind is ListedTool =>
 export const ToolStates = { CLOSED: 0, OPEN: 1, IN_USE: 2, ENDED: 3 } as const;
 export type ToolState = (typeof ToolStates)[keyof typeof ToolStates];
 
+/** `state` of the class timer at the server, and of the request that changes it. */
+export const TimerStates = { STOPPED: 0, RUNNING: 1, PAUSED: 2 } as const;
+export type TimerState = (typeof TimerStates)[keyof typeof TimerStates];
+export const TimerActions = { START: 0, PAUSE: 1, RESUME: 2, RESET: 3, STOP: 4 } as const;
+export type TimerAction = (typeof TimerActions)[keyof typeof TimerActions];
+
 export const RESPONDER_SECONDS = 10;
 export const RANDOM_SELECT_SECONDS = 3;
 

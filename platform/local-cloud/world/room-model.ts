@@ -1,3 +1,4 @@
+import type { TimerState } from '@common/class-tools';
 import type { Flag, MemberRecord } from '@common/records';
 
 export type Right = Extract<keyof MemberRecord, `is_forbid_${string}`>;
@@ -36,8 +37,7 @@ export interface OpenTool {
 
 export interface LessonTimer {
   timer_id: string;
-  /** 0 stopped, 1 running, 2 paused. */
-  state: 0 | 1 | 2;
+  state: TimerState;
   init_time: number;
   /** Seconds left at `since`. */
   remainder: number;

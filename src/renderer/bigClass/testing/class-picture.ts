@@ -1,5 +1,5 @@
 import { SwitchStatus } from '@classroom/constants/screen-share';
-import { ToolKindConstants } from '@common/class-tools';
+import { TimerStates, ToolKindConstants, ToolStates } from '@common/class-tools';
 import type { UserListAnswer } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants/lessons';
@@ -70,7 +70,7 @@ function picturePeople(members: MemberRecord[], podium: readonly string[], board
 /** A student who has signed in sees no more of it. */
 function storedSignIn({ tools, signIns }: Room, userId: string): unknown {
   const tool = tools.find(
-    ({ tools_type, state }) => tools_type === ToolKindConstants.ATTENDANCE && state === 2,
+    ({ tools_type, state }) => tools_type === ToolKindConstants.ATTENDANCE && state === ToolStates.IN_USE,
   );
   const record = signIns.find(({ unique_key }) => unique_key === tool?.unique_key);
   if (!record) return false;
@@ -96,7 +96,8 @@ function storedTools(room: Room, userId: string): ToolPictures {
   const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
   return {
     timer:
-      Boolean(timer && (timer.state > 0 || timer.remainder > 0)) && (timer!.state === 2 ? 'paused' : 'open'),
+      Boolean(timer && (timer.state > 0 || timer.remainder > 0)) &&
+      (timer!.state === TimerStates.PAUSED ? 'paused' : 'open'),
     question: Boolean(question && !question.is_finished) && question!.question_id,
     'rank list': isOpen(ToolKindConstants.RANK_LIST),
     'random select': isOpen(ToolKindConstants.RANDOM_SELECT),

@@ -1,9 +1,9 @@
 import { onScopeDispose } from 'vue';
 import { steadyNow } from '@common/steady-time';
+import type { ToolLayer } from '@foundation/ui/layers';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 
-export type ToolName =
-  'countdown' | 'randomSelect' | 'responder' | 'attendance' | 'answerMachine' | 'rankList';
+export type ToolName = ToolLayer;
 
 const choices = new TinyEventEmitter<{ chosen: [name: ToolName] }>();
 /** The server is asked first, and the tool's code may still have to come. */

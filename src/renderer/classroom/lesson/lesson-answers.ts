@@ -1,3 +1,4 @@
+import type { TimerState } from '@common/class-tools';
 import type { Flag, LessonRecord } from '@common/records';
 
 /** The class timer as the server keeps it; it counts on while nobody looks. */
@@ -5,14 +6,10 @@ export interface LessonTimer {
   timer_id: number | string;
   /** Seconds; below 0 when the time is over. */
   remainder: number;
-  /** 0 stopped, 1 running, 2 paused. */
-  state: 0 | 1 | 2;
+  state: TimerState;
   /** Seconds at the last start or reset. */
   init_time: number;
 }
-
-export const TimerActions = { START: 0, PAUSE: 1, RESUME: 2, RESET: 3, STOP: 4 } as const;
-export type TimerAction = (typeof TimerActions)[keyof typeof TimerActions];
 
 /** Colours or addresses of pictures; "" for the usual look. */
 export interface ClassroomSkin {

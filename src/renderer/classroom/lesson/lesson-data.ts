@@ -1,3 +1,4 @@
+import type { TimerAction } from '@common/class-tools';
 import { bigClassIpc, type StoredLesson } from '../bridge/big-class-ipc';
 import { LessonStates, type LessonState } from '@foundation/constants/lessons';
 import { BigClassHttp } from '@foundation/http/clients';
@@ -10,7 +11,6 @@ import type {
   LessonTimer,
   NicknameAnswer,
   PlatformNumber,
-  TimerAction,
 } from './lesson-answers';
 
 /** Short names of the lesson's fields; every other name stands for itself. */

@@ -40,6 +40,8 @@ const LAYERS = {
 
 type Layers = typeof LAYERS;
 type Layer = keyof Layers;
+/** A tool's window in a class. */
+export type ToolLayer = Layers['tool'][number];
 export type GlobalLayer = Layers['global'][number];
 
 /** z-index of a layer or of one of its sub-layers; undefined for names that the table lacks. */

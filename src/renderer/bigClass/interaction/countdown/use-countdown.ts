@@ -1,5 +1,10 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, TOOL_MESSAGES, ToolKindConstants as Tools } from '@classroom/constants';
+import {
+  ImCustomMsgKinds as Kinds,
+  TimerStates,
+  TOOL_MESSAGES,
+  ToolKindConstants as Tools,
+} from '@classroom/constants';
 import { useRootStore, useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { useEntryQuestion } from '../../use-entry-question';
@@ -109,7 +114,7 @@ export function useCountdown(entries = () => 1) {
   /** A start that a short break has held back would count for too long. */
   async function correct(): Promise<void> {
     const timer = await courseManage.getTimer().catch(() => []);
-    if ('timer_id' in timer && timer.state === 1) shown.endWithin(timer.remainder);
+    if ('timer_id' in timer && timer.state === TimerStates.RUNNING) shown.endWithin(timer.remainder);
   }
   onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));
 

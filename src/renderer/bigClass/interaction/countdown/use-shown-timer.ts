@@ -1,7 +1,14 @@
-import { ToolKindConstants as Tools, type ClassMessages, type ImCustomMsgKinds } from '@classroom/constants';
+import {
+  TimerStates,
+  ToolKindConstants as Tools,
+  type ClassMessages,
+  type ImCustomMsgKinds,
+} from '@classroom/constants';
 import type { LessonTimer } from '@classroom/lesson';
 import { useToolsModule } from '@classroom/store';
 import { useCountdownClock } from './use-countdown-clock';
+
+const { STOPPED, RUNNING, PAUSED } = TimerStates;
 
 export type CountdownAction = ClassMessages[typeof ImCustomMsgKinds.COUNTDOWN_MSG]['actionType'];
 
@@ -53,7 +60,7 @@ export function useShownTimer(isStaff: boolean) {
     restore(timer: LessonTimer | [], isReturn: boolean): void {
       if (state.value !== 'INIT' && !isReturn) return;
       // A timer that was reset isn't running, but teachers still show it until one of them closes it.
-      if (!('timer_id' in timer) || (timer.state === 0 && !(isStaff && timer.remainder > 0))) {
+      if (!('timer_id' in timer) || (timer.state === STOPPED && !(isStaff && timer.remainder > 0))) {
         if (isKnown) close();
         return;
       }
@@ -62,8 +69,8 @@ export function useShownTimer(isStaff: boolean) {
       tools.commit('setCountdownShow', true);
       isKnown = true;
       if (timer.remainder < 0) clock.stop();
-      else if (timer.state === 1) clock.run();
-      else if (timer.state === 2) clock.pause();
+      else if (timer.state === RUNNING) clock.run();
+      else if (timer.state === PAUSED) clock.pause();
       else clock.setBack();
     },
   };

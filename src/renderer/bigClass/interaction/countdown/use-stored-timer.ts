@@ -1,12 +1,13 @@
 import { steadyNow } from '@common/steady-time';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { TimerActions, type LessonTimer } from '@classroom/lesson';
+import { ImCustomMsgKinds as Kinds, TimerActions, TimerStates, type TimerAction } from '@classroom/constants';
+import type { LessonTimer } from '@classroom/lesson';
 import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import { repeatToRoom, sayUntilHeard } from '../../services/messages/tell-room';
 import type { CountdownAction } from './use-shown-timer';
 
-const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof TimerActions]> = {
+const { STOPPED, RUNNING, PAUSED } = TimerStates;
+const SERVER_ACTIONS: Record<CountdownAction, TimerAction> = {
   start: TimerActions.START,
   pause: TimerActions.PAUSE,
   resume: TimerActions.RESUME,
@@ -17,10 +18,10 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
 
 /** Whether the server's timer is as this action has left it. */
 function isLeftBy(actionType: CountdownAction, timer: LessonTimer | []): boolean {
-  const { state, remainder } = 'timer_id' in timer ? timer : { state: 0, remainder: 0 };
-  if (actionType === 'start' || actionType === 'resume') return state === 1;
-  if (actionType === 'pause') return state === 2;
-  return state === 0 && remainder > 0 === (actionType !== 'stop');
+  const { state, remainder } = 'timer_id' in timer ? timer : { state: STOPPED, remainder: 0 };
+  if (actionType === 'start' || actionType === 'resume') return state === RUNNING;
+  if (actionType === 'pause') return state === PAUSED;
+  return state === STOPPED && remainder > 0 === (actionType !== 'stop');
 }
 
 /** The class counts on without the server; this brings the timer there, so that whoever enters later sees its time. */

@@ -1,4 +1,4 @@
-import type { ToolKind } from '@common/class-tools';
+import { ToolKindConstants, type ToolKind } from '@common/class-tools';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 import { currentLessonId, readOpenedStudentList, toggleLesson } from './opened-areas';
@@ -65,11 +65,9 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     responder: closedResponder(),
     attendance: closedAttendance(),
     /** The server's keys of the running tools. */
-    toolUniqueKey: { 1: '', 2: '', 3: '', 9: '' } as Partial<Record<ToolKind, string>>,
+    toolUniqueKey: {} as Partial<Record<ToolKind, string>>,
     /** The opener of each tool. */
-    toolUsedKey: { 1: '', 2: '', 3: '', 4: '', 5: '', 6: '', 7: '', 8: '' } as Partial<
-      Record<ToolKind, string>
-    >,
+    toolUsedKey: {} as Partial<Record<ToolKind, string>>,
     isShowRankList: false,
     reward: noReward(),
     openedDiscussionAreaList: [] as string[],
@@ -86,8 +84,8 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     getReward: (state) => state.reward,
     getToolUniquekey: (state) => (kind: ToolKind) => state.toolUniqueKey[kind],
     getToolUsedKey: (state) => (kind: ToolKind) => state.toolUsedKey[kind],
-    getVideoUsedKey: (state) => state.toolUsedKey[8],
-    getAudioUsedKey: (state) => state.toolUsedKey[7],
+    getVideoUsedKey: (state) => state.toolUsedKey[ToolKindConstants.VIDEO],
+    getAudioUsedKey: (state) => state.toolUsedKey[ToolKindConstants.AUDIO],
     getCommentShow: (state) => state.openedDiscussionAreaList.includes(currentLessonId()),
     getStudentListShow: (state) => state.openedStudentList.includes(currentLessonId()),
     getAtListShow: (state) => state.atListShow,
