@@ -20,8 +20,8 @@ const TRY_AGAIN_MS = 2000;
 const LONGEST_WAIT_MS = 3000;
 
 /**
- * Orders of these kinds are void once the member has gone onto the podium or left it, since that sets his rights anew.
- * That holds for the board on both ways: off the podium nobody is on it.
+ * Orders of these kinds are void once the member has gone onto the podium or left it, since that sets his rights anew:
+ * whoever comes up isn't on the board yet, and whoever leaves is on it no more.
  */
 const SET_BY_PODIUM: readonly number[] = FIELDS_SET_BY_PODIUM.map((field) => MEMBER_ORDERS[field].kind);
 /** Of these only the latest counts, as of those about a member; all others say something of their own. */
