@@ -24,10 +24,13 @@ export function createClassEnd({ world }: CloudServices, access: Access, recordi
     recordings.finish(lesson);
   }
 
+  /** Until somebody of the teaching side ends it. */
+  function goesOn({ room, begun_by }: Lesson): boolean {
+    return Boolean(begun_by !== '' && room && room.delays_left > 0 && !room.ends_on_time);
+  }
+
   function endUnlessProlonged(lesson: Lesson): void {
-    const { state, room, begun_by } = lesson;
-    const canGoOn = begun_by !== '' && room && room.delays_left > 0 && !room.ends_on_time;
-    if (state !== 1 || canGoOn) return;
+    if (lesson.state !== 1 || goesOn(lesson)) return;
     finish(lesson);
     access.notice({ lesson }, { stateType: 'class_over' });
   }
@@ -37,13 +40,18 @@ export function createClassEnd({ world }: CloudServices, access: Access, recordi
     planned.get(lesson.id)?.forEach((callOff) => callOff());
     const left = lesson.stop_at - world.now();
     if (lesson.state !== 1 || left < 0) return;
-    const warn = () => {
-      const left = lesson.room?.delays_left ?? 0;
-      const notice = left > 0 ? { stateType: 'delay_tips', delayTimes: left } : { stateType: 'ends_soon' };
-      access.notice({ lesson }, notice);
+    const tellEnd = () => access.notice({ lesson }, { stateType: 'ends_soon' });
+    const ask = () => {
+      const delayTimes = lesson.room?.delays_left ?? 0;
+      if (delayTimes > 0) access.notice({ lesson }, { stateType: 'delay_tips', delayTimes });
+      else tellEnd();
     };
     const plans = [world.later(left, () => endUnlessProlonged(lesson))];
-    if (left >= WARNING_BEFORE_END) plans.push(world.later(left - WARNING_BEFORE_END, warn));
+    if (left >= WARNING_BEFORE_END) plans.push(world.later(left - WARNING_BEFORE_END, ask));
+    // For those who have come since.
+    for (let before = MINUTE; before < Math.min(WARNING_BEFORE_END, left); before += MINUTE) {
+      plans.push(world.later(left - before, () => goesOn(lesson) || tellEnd()));
+    }
     planned.set(lesson.id, plans);
   }
 

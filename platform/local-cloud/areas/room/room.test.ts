@@ -230,6 +230,11 @@ test('the clock warns, and ends a class that cannot be prolonged any more', asyn
 
   await prolong(300_100);
   await vi.waitFor(() => expect(kinds().at(-1)).toEqual({ stateType: 'ends_soon' }));
+  // Again for whoever has come since.
+  Object.assign(lesson.room!, { delays_left: 1 });
+  const before = kinds().length;
+  await prolong(240_100);
+  await vi.waitFor(() => expect(kinds().slice(before)).toEqual([{ stateType: 'ends_soon' }]));
   Object.assign(lesson.room!, { delays_left: 1 });
   await prolong(100);
   await vi.waitFor(() => expect(kinds().at(-1)).toEqual({ stateType: 'class_over' }));

@@ -210,7 +210,6 @@ test.each<[string, RoleCode, { asks?: true; tells?: true; begun?: number }, stri
 ])(
   'an end without a question is announced to %s',
   async (_whom, role, { asks, tells, begun = 3299 }, told) => {
-    localStorage.clear();
     if (asks) isConfirmed.mockReturnValueOnce(new Promise(() => {}));
     startedAt = Date.now() - begun * 1000;
     const { services } = enterClass(role, 1);
@@ -220,10 +219,13 @@ test.each<[string, RoleCode, { asks?: true; tells?: true; begun?: number }, stri
     await vi.advanceTimersByTimeAsync(60_000);
     expect(steps).toEqual(told);
 
-    // A reload forgets what was read, but not that there was a question.
+    // Whoever comes later hears it from the server alone.
     leave();
-    enterClass(role, 1);
-    expect(steps).toEqual([...told, ...told]);
+    const { quorvoTim } = enterClass(role, 1).services;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(steps).toEqual(told);
+    if (tells) quorvoTim.emit('class-ends-soon');
+    expect(steps).toEqual(tells ? [...told, ...told] : told);
   },
 );
 

@@ -11,8 +11,6 @@ const QUESTION_SECONDS = 300;
 /** The question comes within this time. */
 const PATIENCE_SECONDS = 10;
 const NOTICE_MS = 30_000;
-/** The last planned end that was asked about: such a class runs on without an answer, also after a reload. */
-const ASKED_KEY = 'askedClassEnd';
 
 /** The planned end of the class. */
 export function usePlannedEnd() {
@@ -30,24 +28,23 @@ export function useEndNotice(rangeTime: Readonly<Ref<number>>): void {
   const { courseManage, quorvoTim, user } = useClassroom().services;
   const root = useRootStore();
   const end = usePlannedEnd();
-  let told = '';
+  /** The planned end that was announced, or asked about: such a class runs on without an answer. */
+  let known = '';
   let notice: Toast | undefined;
 
   function tell(): void {
     const planned = end.planned();
-    if (!user.isStaff() || [told, localStorage.getItem(ASKED_KEY)].includes(planned)) return;
-    told = planned;
+    if (!user.isStaff() || known === planned) return;
+    known = planned;
     notice = toast.warning(end.text(), { duration: NOTICE_MS, untilSeen: true });
   }
 
-  const isUnasked = computed(() => {
-    const length = courseManage.getOverTime();
-    const left = length - rangeTime.value;
-    // A class that has begun later is not asked about, and runs on.
-    const couldBeAsked = length >= QUESTION_SECONDS;
-    return root.inClass && couldBeAsked && left > 0 && left <= QUESTION_SECONDS - PATIENCE_SECONDS;
-  });
-  watch(isUnasked, (isNear) => isNear && tell(), { immediate: true });
+  const left = computed(() => (root.inClass ? courseManage.getOverTime() - rangeTime.value : 0));
+  /** Who comes later can't know whether there was a question: the server tells him. */
+  let wasHere = false;
+  watch(left, (now) => (wasHere ||= now > QUESTION_SECONDS), { immediate: true });
+  const isNear = computed(() => left.value > 0 && left.value <= QUESTION_SECONDS - PATIENCE_SECONDS);
+  watch(isNear, (isSo) => isSo && wasHere && tell());
   // Over, or moved by an administrator: looked up each second.
   const current = computed(() => (root.inClass && rangeTime.value >= 0 ? end.planned() : ''));
   watch(current, () => notice?.close());
@@ -55,7 +52,7 @@ export function useEndNotice(rangeTime: Readonly<Ref<number>>): void {
   endWithScope(
     quorvoTim.on('class-ends-soon', tell),
     quorvoTim.on('class-delay-tips', () => {
-      localStorage.setItem(ASKED_KEY, end.planned());
+      known = end.planned();
       notice?.close();
     }),
   );

@@ -14,6 +14,8 @@ export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarMo
     isRoomReached: true,
     /** The messaging service is connected: without it the board and the members' rights aren't updated. */
     hasMessages: true,
+    /** This computer has none: nobody hears this member, whatever he may do. */
+    lacksMicrophone: false,
     boardPreview: { currentIndex: 0, count: 0, show: true },
   }),
   getters: {
@@ -28,6 +30,7 @@ export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarMo
     setOnline: setter('online'),
     setRoomReached: setter('isRoomReached'),
     setHasMessages: setter('hasMessages'),
+    setLacksMicrophone: setter('lacksMicrophone'),
     toggleBoardPreviewShow(state) {
       state.boardPreview.show = !state.boardPreview.show;
     },

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { member, openClass, OWN_ID } from '../../../testing/open-class';
+import { useMicrophoneState } from '../../../home/use-microphone-state';
 import { useTileActions } from './use-tile-actions';
 
 test('a missing microphone is told as long as it is missing, and its right stays as it is', () => {
@@ -13,12 +14,13 @@ test('a missing microphone is told as long as it is missing, and its right stays
   });
   const { enter, messages } = openClass({ services: { quorvoTrtc: { devices } } });
   const warn = vi.spyOn(toast, 'warning');
-  const { actions, handleClick, leave } = enter(() =>
-    useTileActions(
+  const { actions, handleClick, leave } = enter(() => {
+    useMicrophoneState();
+    return useTileActions(
       () => member(OWN_ID, { role: 0 }),
       () => {},
-    ),
-  );
+    );
+  });
   const sign = () => actions.value.find(({ name }) => name === 'micro')!;
   expect(sign()).toMatchObject({ icon: 'mic', text: '关闭麦克风' });
 

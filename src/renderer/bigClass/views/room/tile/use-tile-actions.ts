@@ -1,12 +1,17 @@
 import { computed } from 'vue';
 import { usePodium } from '../../../orders/podium';
-import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
+import {
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useStatusBarModule,
+  useToolsModule,
+} from '@classroom/store';
 import { isAssistantMember, isStudentMember } from '@classroom/store/members';
 import { OnBoardMode, type RightField } from '@classroom/constants';
 import type { MemberRecord } from '@common/records';
 import { AnalyticsEventNames } from '@foundation/constants';
 import { deviceText } from '@foundation/devices/texts';
-import { useDevice } from '@foundation/devices/use-device';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
@@ -26,9 +31,8 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
   const tools = useToolsModule();
 
   const isOwn = computed(() => member().user_id === self.getSelfUserId);
-  const microphone = useDevice(services.quorvoTrtc.devices, 'microphone');
   /** The right to speak is of no use then, and stays as it is. */
-  const lacksMicrophone = computed(() => isOwn.value && microphone.problem.value === 'missing');
+  const lacksMicrophone = computed(() => isOwn.value && useStatusBarModule().lacksMicrophone);
   const microphoneIsMissing = () => deviceText('missing', { device: deviceText('microphone') });
   const isOnGrid = () => member().on_board && member().on_board_mode === OnBoardMode.adaptive;
 
