@@ -1,5 +1,6 @@
 import { computed, defineComponent, h, nextTick, onScopeDispose, type Component } from 'vue';
 import { ToolKindConstants as Kinds } from '@classroom/constants';
+import type { IconName } from '@foundation/icons';
 import { useAnswerMachineModule, usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
 import { useCountdown } from '../interaction/countdown/use-countdown';
@@ -12,8 +13,6 @@ import { useToolsPanel } from '../views/side-bars/use-tools-panel';
 import type { useMemberShare } from './member-share';
 import type { ToolName, ToolPictures } from './tools';
 
-/** Places in the tools' panel. */
-const [RESPONDER, SIGN_IN, RANDOM_SELECT, RANK_LIST] = [2, 3, 4, 5];
 /** So long that no tool ends by itself. */
 const QUESTION = { answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 3600 } as const;
 const SIGN_IN_MS = 3_600_000;
@@ -39,6 +38,8 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
   const answers = useAnswerMachineModule();
   const self = usePersonalInfoModule();
   const panel = useToolsPanel();
+  const open = (icon: IconName) =>
+    panel.switchTool(panel.tools.value.findIndex((tool) => tool.icon === icon));
   const rankList = useRankList();
   const question = useTeacherQuestion();
   const timer = openWindow((props: { entries: number }) => useCountdown(() => props.entries));
@@ -51,7 +52,7 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
   async function pressSignIn(): Promise<void> {
     if (tools.attendance.isStart) return teacherSignIn.rules?.handleStop();
     teacherSignIn.rules?.handleCloseOrFold();
-    await panel.switchTool(SIGN_IN);
+    await open('signin-launch');
     await nextTick();
     if (!teacherSignIn.rules) return;
     teacherSignIn.rules.duration.value = SIGN_IN_MS;
@@ -62,7 +63,7 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
     const { isOpen, isEnd, isStart, resultUserId } = tools.responder;
     if (isEnd && resultUserId) return teacherResponder.rules?.restart();
     if (isStart || isEnd) return teacherResponder.rules?.close();
-    if (!isOpen) await panel.switchTool(RESPONDER);
+    if (!isOpen) await open('responder');
     await nextTick();
     await teacherResponder.rules?.startResponder();
   }
@@ -71,9 +72,8 @@ export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
   const presses: Record<ToolName, () => unknown> = {
     timer: () => timer.rules?.handleTimerAction(timer.rules.state.value === 'INIT' ? 'start' : 'stop'),
     question: () => (answers.isQuestionRunning ? question.endAnswer() : question.startAnswer(QUESTION)),
-    'rank list': () => (tools.isShowRankList ? rankList.hide() : panel.switchTool(RANK_LIST)),
-    'random select': () =>
-      tools.randomSelect.isOpen ? randomSelect.rules?.close() : panel.switchTool(RANDOM_SELECT),
+    'rank list': () => (tools.isShowRankList ? rankList.hide() : open('rank')),
+    'random select': () => (tools.randomSelect.isOpen ? randomSelect.rules?.close() : open('random-select')),
     'sign-in': pressSignIn,
     responder: pressResponder,
     share: share.press,

@@ -14,15 +14,28 @@ import { speaksFor } from './speaks-for';
 /** Delay before a restored random choice is animated, so that the room is loaded first. */
 const RANDOM_SELECT_DELAY_MS = 2000;
 
+interface ToolRestorer {
+  restore(tool: StoredTool): void;
+  /** After a break, before it is restored if the server still has it. */
+  clear(isStored: boolean): void;
+}
+
 /** Opens a tool as the server keeps it. Questions, timers and sign-ins have records of their own. */
 export function toolRestorer(services: ServicesRoot) {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
 
-  const restorers: Record<ListedTool, ((tool: StoredTool) => void) | undefined> = {
-    [Tools.RANK_LIST]: restoreRankList,
-    [Tools.RESPONDER]: restoreResponder,
-    [Tools.RANDOM_SELECT]: restoreRandomSelect,
+  const restorers: Record<ListedTool, ToolRestorer | undefined> = {
+    [Tools.RANK_LIST]: {
+      restore: restoreRankList,
+      clear: () => tools.commit('setRankListShow', false),
+    },
+    [Tools.RESPONDER]: { restore: restoreResponder, clear: () => tools.initResponder() },
+    [Tools.RANDOM_SELECT]: {
+      restore: restoreRandomSelect,
+      // One that stays open isn't drawn again.
+      clear: (isStored) => void (isStored || tools.initRandomSelect()),
+    },
     // The board shows these.
     [Tools.COURSEWARE]: undefined,
     [Tools.AUDIO]: undefined,
@@ -33,7 +46,15 @@ export function toolRestorer(services: ServicesRoot) {
     const { tools_type: kind, operate_user_id: opener } = tool;
     if (!isListedTool(kind)) return;
     tools.commit('setToolUsedKey', { key: kind, value: opener });
-    restorers[kind]?.(tool);
+    restorers[kind]?.restore(tool);
+  }
+
+  /** What has been closed during a break isn't among these. */
+  function clearTools(stored: readonly StoredTool[]): void {
+    const kinds = new Set<number>(
+      stored.flatMap((tool) => (tool.state === ToolStates.CLOSED ? [] : tool.tools_type)),
+    );
+    for (const [kind, restorer] of Object.entries(restorers)) restorer?.clear(kinds.has(Number(kind)));
   }
 
   function restoreRankList({ state, unique_key: value }: StoredTool): void {
@@ -92,5 +113,5 @@ export function toolRestorer(services: ServicesRoot) {
     }, RANDOM_SELECT_DELAY_MS);
   }
 
-  return restoreTool;
+  return { restoreTool, clearTools };
 }

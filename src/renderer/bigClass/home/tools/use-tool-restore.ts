@@ -40,19 +40,15 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   const ownPart = ownPartOf(services);
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
-  const restoreTool = toolRestorer(services);
+  const { restoreTool, clearTools } = toolRestorer(services);
   useMissedRaceEnd(restoreTool);
 
   const restoreOpenTools = useEntryQuestion({
     ask: () => ToolService.getToolState(),
     changedBy: LISTED_TOOLS_MESSAGES,
     show({ list }, isReturn) {
-      if (isReturn) {
-        tools.commit('setRankListShow', false);
-        tools.initResponder();
-        if (!randomSelectIn(list)) tools.initRandomSelect();
-      }
-      list?.forEach(restoreTool);
+      if (isReturn) clearTools(list);
+      list.forEach(restoreTool);
     },
   });
 
