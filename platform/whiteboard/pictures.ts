@@ -19,15 +19,11 @@ class PictureTooLarge extends Error {}
 
 /** Rejects pictures that no page would show. Drawings (SVG) have no pixels. */
 async function measure(source: string | File): Promise<Size> {
-  const picture = await openPicture(source);
-  const { width, height } = picture;
+  const { width, height } = await openPicture(source);
   const isDrawing = typeof source === 'string' ? /\.svg($|\?)/i.test(source) : source.type.includes('svg');
-  if (!isDrawing && isTooLarge(picture)) {
+  if (!isDrawing && isTooLarge({ width, height })) {
     throw new PictureTooLarge(`The picture has ${width} × ${height} pixels`);
   }
-  await picture.decode().catch(() => {
-    throw new Error('The picture is damaged');
-  });
   return { width, height };
 }
 
