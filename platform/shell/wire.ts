@@ -34,6 +34,7 @@ export type PageReport =
   | { kind: 'view'; view: PageView }
   /** The user drags the page's own title bar: the window belongs there. */
   | { kind: 'drag'; x: number; y: number }
+  | { kind: 'title-double-click' }
   /** The page would go to another address; "" stands for one with a form's data. */
   | { kind: 'leave'; address: string }
   | { kind: 'shortcut'; accelerator: string }

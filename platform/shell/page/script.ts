@@ -10,7 +10,7 @@ import { fileUrl } from './files';
 import { createKeys } from './keys';
 import { watchLeaving } from './leaving';
 import { createMessages } from './messages';
-import { moveByTitleBar } from './title-bar';
+import { behaveAsTitleBar, moveByTitleBar } from './title-bar';
 import { watchUnlock } from './unlock';
 import { reportView } from './view';
 import { createWakeLock } from './wake-lock';
@@ -65,6 +65,7 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
   disableBrowserDefaults();
   watchUnlock(() => report({ kind: 'unlocked' }));
   moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
+  behaveAsTitleBar(() => report({ kind: 'title-double-click' }));
   addEventListener('DOMContentLoaded', () => {
     completeHead();
     report({ kind: 'loaded' });

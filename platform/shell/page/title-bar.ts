@@ -24,3 +24,13 @@ export function moveByTitleBar(move: (x: number, y: number) => void): void {
     addEventListener('pointercancel', stop);
   });
 }
+
+/**
+ * What else the system's own title bars do: a double click fills the screen, and presses select no text. Selected text
+ * would be dragged instead of the window.
+ */
+export function behaveAsTitleBar(doubleClicked: () => void): void {
+  const isOwn = ({ button, target }: MouseEvent) => button === 0 && isTitleBar(target);
+  addEventListener('mousedown', (event) => isOwn(event) && event.preventDefault());
+  addEventListener('dblclick', (event) => isOwn(event) && doubleClicked());
+}

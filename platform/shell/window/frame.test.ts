@@ -16,22 +16,46 @@ test('a window has left the full screen only when it has its smaller size too', 
   frame.close();
 });
 
-test('a corrected size takes back no move that is under way', async () => {
-  const sent: unknown[] = [];
-  const bounds = { left: 10, top: 20, width: 300, height: 700, windowState: 'normal' };
-  const send = async (method: string, values: { bounds?: object }) => {
+/** A browser whose windows are a little larger than asked for, and grow when they are moved without a size. */
+function scaledBrowser() {
+  const bounds = { left: 10, top: 20, width: 301, height: 701, windowState: 'normal' };
+  const sent: object[] = [];
+  const send = async (method: string, values: { bounds?: Partial<typeof bounds> }) => {
     if (method === 'Browser.setWindowBounds') {
-      sent.push(values.bounds);
-      Object.assign(bounds, values.bounds);
+      const { width = bounds.width, height = bounds.height } = values.bounds!;
+      Object.assign(bounds, values.bounds, { width: width + 1, height: height + 1 });
+      sent.push(values.bounds!);
     }
     return { windowId: 1, bounds: { ...bounds } };
   };
-  const frame = new Frame({ send } as unknown as DevToolsPipe, 'window', () => undefined);
+  return { bounds, sent, pipe: { send } as unknown as DevToolsPipe };
+}
+
+test('a corrected size takes back no move that is under way, and a drag enlarges no window', async () => {
+  const { pipe, sent, bounds } = scaledBrowser();
+  const frame = new Frame(pipe, 'window', () => undefined);
   await frame.move({ width: 300, height: 500 });
-  await frame.move({ x: 30.4, y: 40 });
-  expect(sent).toEqual([
+  for (const x of [30.4, 40, 50, 60]) await frame.move({ x, y: 40 });
+  expect(sent.slice(0, 2)).toEqual([
     { width: 300, height: 500 },
-    { left: 30, top: 40 },
+    { left: 30, top: 40, width: 300, height: 500 },
   ]);
+  expect(frame.bounds).toEqual({ x: 60, y: 40, width: 300, height: 500 });
+  // Its user makes it larger and drags it on.
+  bounds.width = 350;
+  await frame.move({ x: 70 });
+  await frame.move({ x: 80 });
+  expect([frame.bounds.width, bounds.width]).toEqual([350, 351]);
+  frame.close();
+});
+
+test('a window that comes back from the taskbar is noticed though its page says nothing', async () => {
+  const { pipe, bounds } = scaledBrowser();
+  const frame = new Frame(pipe, 'window', () => undefined);
+  bounds.windowState = 'minimized';
+  await frame.look();
+  expect(frame.state).toBe('minimized');
+  bounds.windowState = 'normal';
+  await expect.poll(() => frame.state).toBe('normal');
   frame.close();
 });

@@ -8,8 +8,10 @@ export type FrameState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 /** Timeout for the window manager to apply new bounds. */
 const FOLLOW_LIMIT_MS = 1000;
 const FOLLOW_CHECK_MS = 15;
-/** Delay before the final check of the bounds, after the system's window animation. */
+/** Delay before the next check of the bounds, after the system's window animation. */
 const REST_MS = 250;
+/** On a scaled display the browser reports a window whose edges lie between two pixels as larger. */
+const ROUNDING_PX = 2;
 /**
  * Plausibility limit for the frame's size: inner and outer size of a page can be read at different moments.
  */
@@ -38,6 +40,9 @@ export class Frame {
   private lookAgain = false;
   private rest: NodeJS.Timeout | undefined;
   private changesSeen = 0;
+  /** The size that the window keeps while it is moved. */
+  private kept: Size | undefined;
+  private isResizing = false;
   /** Bounds to apply when a minimised window is restored. */
   private later: Partial<Bounds> | undefined;
 
@@ -58,12 +63,12 @@ export class Frame {
     // Ignore stale reports: right after a resize the page may still have the old outer size.
     const { bounds } = this;
     if (this.isPageScaled) return;
-    if (Math.abs(outerWidth - bounds.width) > 1 || Math.abs(outerHeight - bounds.height) > 1) return;
-    const width = outerWidth - innerWidth;
-    const height = outerHeight - innerHeight;
+    if (!isNear({ width: outerWidth, height: outerHeight }, bounds)) return;
+    const border = { width: outerWidth - innerWidth, height: outerHeight - innerHeight };
+    const { width, height } = border;
     const isSound =
       width >= 0 && width <= LARGEST_BORDER.width && height >= 0 && height <= LARGEST_BORDER.height;
-    if (isSound) this.border = { width, height };
+    if (isSound && !isNear(border, this.border)) this.border = border;
   }
 
   /** Handles a report of the page: reads the actual bounds from the browser. */
@@ -113,15 +118,22 @@ export class Frame {
     const last = this.bounds;
     this.state = seen.windowState;
     if (this.state !== 'minimized') {
-      this.bounds = { x: seen.left, y: seen.top, width: seen.width, height: seen.height };
+      const { width, height } = this.kept && isNear(this.kept, seen) ? this.kept : seen;
+      this.bounds = { x: seen.left, y: seen.top, width, height };
     }
     const moved = last.x !== this.bounds.x || last.y !== this.bounds.y;
     const resized = !isSameSize(last, this.bounds);
-    if (before === this.state && !moved && !resized) return;
+    const isChanged = before !== this.state || moved || resized;
+    // A page that had the focus to the end doesn't notice that its user brings it back.
+    if (isChanged || this.state === 'minimized') this.lookLater();
+    if (!isChanged) return;
     this.changesSeen++;
+    this.onChange({ before, after: this.state, moved, resized });
+  }
+
+  private lookLater(): void {
     clearTimeout(this.rest);
     this.rest = setTimeout(() => void this.look().catch(() => {}), REST_MS);
-    this.onChange({ before, after: this.state, moved, resized });
   }
 
   async setState(state: FrameState): Promise<void> {
@@ -169,16 +181,21 @@ export class Frame {
     }
     if (target.x === before.x && target.y === before.y && isSameSize(target, before)) return;
     await this.setState('normal');
+    const isResized = wanted.width !== undefined || wanted.height !== undefined;
+    if (isResized) this.kept = { width: target.width, height: target.height };
+    else if (!this.isResizing) this.kept = { width: this.bounds.width, height: this.bounds.height };
     const seen = this.changesSeen;
-    // Only what was asked for: another move can be under way, and the rest would take it back.
+    // No place that was not asked for: another move can be under way, and it would be taken back. But always the
+    // size: without it the browser takes the one that it reports, and enlarges the window at each step of a drag.
     const bounds = definedOnly({
       left: wanted.x === undefined ? undefined : target.x,
       top: wanted.y === undefined ? undefined : target.y,
-      width: wanted.width === undefined ? undefined : target.width,
-      height: wanted.height === undefined ? undefined : target.height,
+      ...this.kept,
     });
+    this.isResizing ||= isResized;
     // Any change counts as done: systems may clamp a window to the screen.
     await this.change(bounds, () => this.changesSeen !== seen);
+    if (isResized) this.isResizing = false;
   }
 
   private async change(bounds: object, isFollowed: () => boolean): Promise<void> {
@@ -195,6 +212,9 @@ export class Frame {
     clearTimeout(this.rest);
   }
 }
+
+const isNear = (one: Size, other: Size) =>
+  Math.abs(one.width - other.width) <= ROUNDING_PX && Math.abs(one.height - other.height) <= ROUNDING_PX;
 
 const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height;
 

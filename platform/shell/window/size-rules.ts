@@ -14,8 +14,6 @@ interface Rules {
 }
 
 const NO_LIMIT = 32_767;
-/** On a scaled display the browser reports a window whose edges lie between two pixels as larger. */
-const ROUNDING_PX = 2;
 
 /** Minimum, maximum and fixed sizes of a window. */
 export class SizeRules {
@@ -65,6 +63,10 @@ export class SizeRules {
     return (isGiven && this.given) || this.frame.bounds;
   }
 
+  get mayFillScreen(): boolean {
+    return this.maximizable && this.rules.resizable;
+  }
+
   private async limitUser(): Promise<void> {
     const { resizable } = this.rules;
     const { scaleFactor } = this.display();
@@ -94,12 +96,10 @@ export class SizeRules {
 
   private async apply(): Promise<void> {
     const { state, bounds } = this.frame;
-    const mayFillScreen = this.maximizable && this.rules.resizable;
-    if (state === 'maximized' && !mayFillScreen) await this.frame.setState('normal');
+    if (state === 'maximized' && !this.mayFillScreen) await this.frame.setState('normal');
     if (state !== 'normal') return;
     const { width, height } = this.allowed(bounds);
-    const isOff = (one: number, other: number) => Math.abs(one - other) > ROUNDING_PX;
-    if (isOff(width, bounds.width) || isOff(height, bounds.height)) await this.frame.move({ width, height });
+    if (width !== bounds.width || height !== bounds.height) await this.frame.move({ width, height });
   }
 
   private allowed(bounds: Bounds): Size {

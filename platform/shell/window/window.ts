@@ -217,6 +217,9 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (report.kind === 'painted') this.emit('ready');
     if (report.kind === 'view') this.pageSeen(report.view);
     if (report.kind === 'drag') this.drag.follow({ x: report.x, y: report.y });
+    if (report.kind === 'title-double-click' && this.rules.mayFillScreen) {
+      inBackground(this.isMaximized() ? this.unmaximize() : this.maximize());
+    }
   }
 
   private pageBegun(): void {
