@@ -53,9 +53,32 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
         student.ask('log/qv.big_class.user.feedback_add', { content: 'x'.repeat(length) });
       const path = '_live_client_sever/_live_client/save_user_client_conf';
       const settings = await student.ask(path, { beauty_conf_info: 'x' });
-      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code, settings.code];
+      const answers = [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code];
+      const other = { content: 'x', origin_type: 'x'.repeat(20_000) };
+      return [
+        ...answers,
+        (await student.ask('log/qv.big_class.user.feedback_add', other)).code,
+        settings.code,
+      ];
     },
-    [413, 400, 0, 403],
+    [413, 400, 0, 400, 403],
+  ],
+  [
+    'writes messages whose ids are as long as books',
+    async () => {
+      const save = (count: number) => {
+        const msg_id = `1001-${self.user_id}-${count}${'x'.repeat(400_000)}`;
+        return student.get('message/qv.big_class.student_discuss_msg.save', {
+          ...LESSON,
+          msg_id,
+          msg_content: 'x',
+        });
+      };
+      for (let count = 0; count < 8; count += 1) await save(count);
+      const { lessons } = platform.cloud.services.world.data;
+      return JSON.stringify(lessons['1001']!.room!.chat).length < 2_000_000;
+    },
+    true,
   ],
   [
     'fills the disk',
@@ -202,6 +225,14 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     'sends long forms without a login',
     async () => (await platform.guest.ask('local/monitor', { content: 'x'.repeat(600_000) })).code,
     413,
+  ],
+  [
+    'sends a form of nothing but empty fields',
+    async () => {
+      const body = new URLSearchParams('a&'.repeat(30_000));
+      return (await fetch(`${platform.cloud.origin}/local/monitor`, { method: 'POST', body })).json();
+    },
+    expect.objectContaining({ code: 400 }),
   ],
   [
     'has QR codes drawn of long texts',

@@ -102,7 +102,7 @@ export class Budget {
 
 /** A budget of each kind for each member, also over several connections. */
 export class Rates {
-  private readonly budgets = new Map<string, Budget>();
+  private readonly budgets = new Map<PaceName, Map<string, Budget>>();
 
   reset(): void {
     this.budgets.clear();
@@ -117,14 +117,15 @@ export class Rates {
   }
 
   private use<Result>(name: PaceName, key: string, act: (budget: Budget) => Result, now?: number): Result {
-    const id = `${name} ${key}`;
-    const budget = this.budgets.get(id) ?? new Budget(name, now);
+    const budgets = this.budgets.get(name) ?? new Map<string, Budget>();
+    this.budgets.set(name, budgets);
+    const budget = budgets.get(key) ?? new Budget(name, now);
     const result = act(budget);
-    // The longest unused stand first: those of members who have left go away.
-    this.budgets.delete(id);
-    this.budgets.set(id, budget);
-    const [oldest] = this.budgets;
-    if (oldest?.[1].isFull(now)) this.budgets.delete(oldest[0]);
+    // The longest unused stand first: those of members who have left go away. Some kinds take hours to fill up.
+    budgets.delete(key);
+    budgets.set(key, budget);
+    const [oldest] = budgets;
+    if (oldest?.[1].isFull(now)) budgets.delete(oldest[0]);
     return result;
   }
 }

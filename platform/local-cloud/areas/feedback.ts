@@ -68,10 +68,11 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
     return found;
   }
 
-  function contentOf(request: CloudRequest): string {
-    const content = request.text('content');
-    if (content.length > LONGEST_FEEDBACK) throw badFields('反馈内容过长', 'This feedback is too long');
-    return content;
+  function textsOf(request: CloudRequest) {
+    const [content, origin_type] = [request.text('content'), request.text('origin_type')];
+    if (content.length + origin_type.length > LONGEST_FEEDBACK)
+      throw badFields('反馈内容过长', 'This feedback is too long');
+    return { content, origin_type };
   }
 
   function dropOld(unionid: string): void {
@@ -83,16 +84,10 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
     routes: {
       'log/qv.big_class.common.question': ({ language }) => QUESTIONS[language],
       'log/qv.big_class.user.feedback_add': (request) => {
-        const content = contentOf(request);
+        const texts = textsOf(request);
         const id = String(world.nextId());
         const unionid = world.sessionOwner(request.token);
-        world.data.feedback[id] = {
-          id,
-          unionid,
-          content,
-          origin_type: request.text('origin_type'),
-          created_at: world.now(),
-        };
+        world.data.feedback[id] = { id, unionid, ...texts, created_at: world.now() };
         dropOld(unionid);
         report(request);
         return { id };
@@ -102,7 +97,7 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
         return [{ id, content, origin_type }];
       },
       'log/qv.big_class.user.feedback_update': (request) => {
-        findFeedback(request).content = contentOf(request);
+        findFeedback(request).content = textsOf(request).content;
         return {};
       },
       'log/qv.big_class.check_result.report': report,

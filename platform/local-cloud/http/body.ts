@@ -5,6 +5,8 @@ import { decodeFields, textFields } from './form';
 export const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
 /** More than a message of the longest kind, as a form. Reading the largest body as one takes seconds. */
 export const LONGEST_FORM_BYTES = 512 * 1024;
+/** More than a list of all members of the largest class. Empty fields take far longer to read than long texts. */
+const MOST_FIELDS = 20_000;
 
 /** HTTP status, and code of the refusal. */
 export const TOO_LARGE = 413;
@@ -56,5 +58,6 @@ export async function readFields(request: IncomingMessage, limit = LONGEST_FORM_
     }
     throw unreadable();
   }
+  if (text.split('&', MOST_FIELDS + 1).length > MOST_FIELDS) throw unreadable();
   return decodeFields(new URLSearchParams(text));
 }

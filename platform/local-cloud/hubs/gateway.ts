@@ -18,11 +18,14 @@ const TOO_MANY = 429;
 const FAILED = 500;
 /** A record holds a message's data as text within text, which makes them longer. */
 const LONGEST_RECORD = 4 * LARGEST_MESSAGE_BYTES;
+const LONGEST_NAME = 200;
 /** Connections with this source only show who is there. */
 const SILENT_SOURCE = 'liveClient';
 
 const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+/** Of members and rooms. Both are kept as long as the connection, and need no login outside classes and lives. */
+const isName = (text: string) => text !== '' && text.length <= LONGEST_NAME;
 
 /** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
 export const createGatewayHub: AreaFactory = (services) => {
@@ -44,12 +47,13 @@ export const createGatewayHub: AreaFactory = (services) => {
       return { code: OK, host: hostname, port: Number(port), needsSign: true };
     },
     'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
-      if (!asText(username) || !asText(rid)) return { code: FAILED };
-      if (!isMember(asText(username), asText(rid), asText(sign))) return { code: FORBIDDEN };
-      if (!mayEnterNow(asText(username), asText(rid))) return { code: TOO_MANY };
+      const [userId, room] = [asText(username), asText(rid)];
+      if (![userId, room].every(isName)) return { code: FAILED };
+      if (!isMember(userId, room, asText(sign))) return { code: FORBIDDEN };
+      if (!mayEnterNow(userId, room)) return { code: TOO_MANY };
       void socket.leave(socket.data.room);
       leave(socket);
-      socket.data = { userId: asText(username), room: asText(rid) };
+      socket.data = { userId, room };
       if (source !== SILENT_SOURCE) {
         void socket.join(socket.data.room);
         gateway.enter(appOf(socket.data.room) ?? '', socket.data.room, socket.data.userId);

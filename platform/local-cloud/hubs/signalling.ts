@@ -60,6 +60,8 @@ interface SignallingService<State> {
 const GOODBYE_CODES = [1000, 1001, 1005];
 /** A greeting counts as this many requests. */
 const COST_OF_GREETING = 100;
+/** It is kept as long as the session, and viewers of lives need no login for one. */
+const LONGEST_CLIENT_ID = 200;
 const MAX_MISSED_PONGS = SILENCE_MS / TICK_MS;
 const TICK_TEXT = JSON.stringify({ event: TICK } satisfies PushFrame);
 
@@ -254,8 +256,9 @@ function readRequest(text: string): RequestFrame | undefined {
 
 /** All fields are optional, for simple clients that never resume a session. */
 function greetingFields(data: any): { client: string; returns: boolean; since: number; received?: number } {
+  const isClient = typeof data?.client === 'string' && data.client && data.client.length <= LONGEST_CLIENT_ID;
   return {
-    client: typeof data?.client === 'string' && data.client ? data.client : randomUUID(),
+    client: isClient ? data.client : randomUUID(),
     returns: data?.returns === true,
     since: Number.isSafeInteger(data?.since) ? Math.min(data.since, Date.now()) : 0,
     ...(Number.isSafeInteger(data?.received) ? { received: data.received } : {}),

@@ -23,7 +23,8 @@ export const login: AreaFactory = (services) => {
     const phone = request.text('phone');
     let person = personByPhone(world, phone);
     if (request.number('type') === 2) {
-      if (!rates.take('password', phone))
+      // As a number: anybody can send long texts, and what has been tried is kept for a while.
+      if (!rates.take('password', String(request.number('phone'))))
         throw plainRefusal('操作过于频繁，请稍后再试', 'That was too often: please wait a moment');
       if (!person || !(await passwordFits(request.text('password'), person.password))) {
         throw badFields('手机号或密码错误', 'Wrong phone number or password');

@@ -10,11 +10,12 @@ import type { ChatRow, Member, Room } from '../../world/room-model';
 
 /** The history stands in memory, and is written anew with each change of the class. */
 const MOST_CHARACTERS = 2_000_000;
-/** Bytes of a row beside its texts. */
-const ROW_CHARACTERS = 400;
+/** Of a row beside its texts. */
+const ROW_CHARACTERS = 150;
 
-const sizeOf = ({ content, src_msg_content }: ChatRow) =>
-  ROW_CHARACTERS + content.length + src_msg_content.length;
+/** Ids come from the members' clients, too, and can be as long as a message. */
+const sizeOf = (row: ChatRow) =>
+  Object.values(row).reduce((size: number, text) => size + String(text).length, ROW_CHARACTERS);
 
 /** A flood pushes out only itself: the oldest words of the student who fills most of the history go. */
 function makeRoom(chat: ChatRow[]): void {

@@ -18,6 +18,9 @@ const LONGEST_VIEWER_RECORD = 10_000;
 export const isMessageId = (value: unknown): value is string =>
   typeof value === 'string' && /^\w{1,64}$/.test(value);
 
+/** The history keeps thousands of them, three for each picture. */
+const LONGEST_ADDRESS = 500;
+
 const ADDRESS_KINDS: readonly unknown[] = [ChatKind.picture, ChatKind.voice];
 
 /** Text, or the three addresses of a picture, as the history has them; undefined for anything else. */
@@ -25,7 +28,8 @@ export function contentOf({ content_type, msg_content }: ChatRecord): string | u
   if (content_type === ChatKind.text && typeof msg_content === 'string') return msg_content;
   if (content_type !== ChatKind.picture || !Array.isArray(msg_content)) return undefined;
   const addresses = msg_content.map((entry) => entry?.DownUrl);
-  const isAddress = (url: unknown) => typeof url === 'string' && /^https?:/.test(url);
+  const isAddress = (url: unknown) =>
+    typeof url === 'string' && url.length <= LONGEST_ADDRESS && /^https?:/.test(url);
   if (addresses.length !== 3 || !addresses.every(isAddress)) return undefined;
   return JSON.stringify(addresses.map((DownUrl) => ({ DownUrl })));
 }
