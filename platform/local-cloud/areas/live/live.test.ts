@@ -63,6 +63,8 @@ test('a live starts, and its own presenter alone can pause it', async () => {
 
   await get(guest, `${HOME}/stop_live`, { request_union_id: 'pc2' });
   await get(host, `${HOME}/stop_live`, { request_union_id: 'older client' });
+  const layout = { ...LIVE, user_id: 'u_t1', request_union_id: 'older client' };
+  expect((await host.ask(`${HOME}/v2/update_template`, layout)).code).toBe(403);
   expect((await room()).push_state).toBe(1);
   const [leaving, stopping] = [`${HOME}/v2/leave_room`, `${HOME}/stop_live`];
   // Each does it alone: the other may be lost.

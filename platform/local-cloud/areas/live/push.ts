@@ -29,6 +29,12 @@ function isFormer({ studio, me, fields }: Caller): boolean {
   return Boolean(client && studio.clients[me]) && client !== studio.clients[me];
 }
 
+/** A client whose line is back hears a moment later that another one counts. */
+function checkIsCurrent(caller: Caller): void {
+  if (isFormer(caller))
+    throw noRight('你的账号已在其他设备登录直播间', 'You are in this live on another device');
+}
+
 /**
  * The live is this client's: its own claim may still come, and must not take it for that of a former one. The next
  * client's has to end it, though the presence was lost in a break.
@@ -132,6 +138,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
     '_live_client_sever/_live_client/v2/update_template': (request) => {
       const caller = studios.caller(request);
       const { live, studio } = caller;
+      checkIsCurrent(caller);
       layouts.checkMayLayOut(caller);
       if (!live.is_round_table) checkIsFree(caller);
       layouts.take(caller, request.body, presenter(live, studio));

@@ -90,6 +90,7 @@ export const liveCommands = {
   updateTemplate: (template: MixTemplate) =>
     postToLive('v2/update_template', {
       ...me(),
+      ...thisClient(),
       is_round_table: Number(useRoomModule().isRoundTable),
       ...templateFields(template),
     }),
