@@ -25,6 +25,7 @@ export function screenshotChannels(client: Client): ChannelPart {
       await running.run(type, overlays);
     } finally {
       running = undefined;
+      windows.send('bigClass', 'captureEnded');
       prepare();
     }
   }

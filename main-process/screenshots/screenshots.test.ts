@@ -23,7 +23,7 @@ test('each class gets its own screenshots, and is back when its overlays have go
 
     await shell.message('screenCapture', 'getCaptureData', picture);
     await shell.message('screenCapture', 'close', { ...SHOT, type: 'hide' });
-    expect(room.sent).toContainEqual(['getCaptureData', picture]);
+    expect(room.sent.slice(-2)).toEqual([['getCaptureData', picture], ['captureEnded']]);
     expect(overlay.isDestroyed()).toBe(true);
     await shell.message('bigClass', 'close', { name: 'bigClass' });
     expect(shell.opened.filter((window) => !window.isDestroyed() && window.options.overlay)).toEqual([]);

@@ -208,6 +208,8 @@ export interface MessagesToPages {
   /** The big class's window gets another size; `screen-share` tells when it has it. */
   sizeChanges: [];
   screenCaptureAuthFailed: [];
+  /** The displays are free again, whatever became of the screenshot. */
+  captureEnded: [];
   'screen-share': [flag: boolean];
   'quit-screen-share': [];
   'switch-record-Window': [];

@@ -13,8 +13,8 @@ export async function painted(): Promise<void> {
   await Promise.race([frames, promiseTimeout(LONGEST_PAINT_MS)]);
 }
 
-/** Settles when an element that fades out is to be seen no more. */
-export async function vanished(element: Element | null): Promise<void> {
-  while (element?.isConnected && !document.hidden) await painted();
+/** Hides an element that is closing, and settles when it is to be seen no more. Fading takes seconds on a busy machine. */
+export async function vanished(element: HTMLElement | null): Promise<void> {
+  if (element) element.style.visibility = 'hidden';
   for (let frames = 0; frames < FRAMES_BEHIND; frames++) await painted();
 }

@@ -8,6 +8,9 @@ import type { BigClassIpc } from '@classroom/bridge';
 /** The receiver of the picture: the board, or the message that is being written. */
 type CaptureOrigin = 'board' | 'chat' | '';
 
+/** The pointer tells that the screenshot is coming: no screenshot shows the pointer. */
+const WAITING = 'waits-for-capture';
+
 let origin: CaptureOrigin = '';
 let isFollowing = false;
 
@@ -19,6 +22,7 @@ function followCaptures(services: ServicesRoot, ipc: BigClassIpc): void {
     if (origin === 'board') services.quorvoBoard?.emit('getBoardCaptureData', dataUrl);
     else services.quorvoMsg.emit('getTopBarCaptureData', dataUrl);
   });
+  ipc.registerIpcEvent('captureEnded', () => document.documentElement.classList.remove(WAITING));
   ipc.registerIpcEvent('openScreenCapture', () => {
     const mayDraw = services.quorvoBoard?.board.isDrawEnable();
     const isFree = !useScreenShareModule().getIsOpenScreenCapture && !useRootStore().afterClass;
@@ -41,6 +45,8 @@ export function useScreenCaptureShortcut() {
     ipc.setWindow('open', { name: 'screenCapture', type });
   }
 
+  const showWaiting = () => document.documentElement.classList.add(WAITING);
+
   followCaptures(services, ipc);
-  return { startCapture };
+  return { startCapture, showWaiting };
 }
