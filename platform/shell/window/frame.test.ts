@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DevToolsPipe } from '../browser/devtools';
 import { Frame } from './frame';
 
@@ -46,6 +46,19 @@ test('a corrected size takes back no move that is under way, and a drag enlarges
   await frame.move({ x: 70 });
   await frame.move({ x: 80 });
   expect([frame.bounds.width, bounds.width]).toEqual([350, 351]);
+  frame.close();
+});
+
+test('after a size that the browser refused, a drag keeps the size that the user gives the window', async () => {
+  const { pipe, bounds } = scaledBrowser();
+  const frame = new Frame(pipe, 'window', () => undefined);
+  await frame.look();
+  const refusal = vi.spyOn(pipe, 'send').mockResolvedValueOnce({ windowId: 1, bounds });
+  refusal.mockResolvedValueOnce({ windowId: 1, bounds }).mockRejectedValueOnce(new Error('is maximised'));
+  await expect(frame.move({ width: 500 })).rejects.toThrow('is maximised');
+  bounds.width = 400;
+  await frame.move({ x: 70 });
+  expect(frame.bounds.width).toBe(400);
   frame.close();
 });
 

@@ -42,7 +42,8 @@ export class Frame {
   private changesSeen = 0;
   /** The size that the window keeps while it is moved. */
   private kept: Size | undefined;
-  private isResizing = false;
+  /** How many new sizes are on their way. */
+  private resizing = 0;
   /** Bounds to apply when a minimised window is restored. */
   private later: Partial<Bounds> | undefined;
 
@@ -183,7 +184,7 @@ export class Frame {
     await this.setState('normal');
     const isResized = wanted.width !== undefined || wanted.height !== undefined;
     if (isResized) this.kept = { width: target.width, height: target.height };
-    else if (!this.isResizing) this.kept = { width: this.bounds.width, height: this.bounds.height };
+    else if (this.resizing === 0) this.kept = { width: this.bounds.width, height: this.bounds.height };
     const seen = this.changesSeen;
     // No place that was not asked for: another move can be under way, and it would be taken back. But always the
     // size: without it the browser takes the one that it reports, and enlarges the window at each step of a drag.
@@ -192,10 +193,13 @@ export class Frame {
       top: wanted.y === undefined ? undefined : target.y,
       ...this.kept,
     });
-    this.isResizing ||= isResized;
-    // Any change counts as done: systems may clamp a window to the screen.
-    await this.change(bounds, () => this.changesSeen !== seen);
-    if (isResized) this.isResizing = false;
+    if (isResized) this.resizing++;
+    try {
+      // Any change counts as done: systems may clamp a window to the screen.
+      await this.change(bounds, () => this.changesSeen !== seen);
+    } finally {
+      if (isResized) this.resizing--;
+    }
   }
 
   private async change(bounds: object, isFollowed: () => boolean): Promise<void> {
