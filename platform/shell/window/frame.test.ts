@@ -16,6 +16,19 @@ test('a window has left the full screen only when it has its smaller size too', 
   frame.close();
 });
 
+test('a window fills the screen though the first request for it is lost', async () => {
+  const bounds = { left: 0, top: 0, width: 800, height: 600, windowState: 'normal' };
+  let requests = 0;
+  const send = async (method: string, values: { bounds?: object }) => {
+    if (method === 'Browser.setWindowBounds' && ++requests > 1) Object.assign(bounds, values.bounds);
+    return { windowId: 1, bounds: { ...bounds } };
+  };
+  const frame = new Frame({ send } as unknown as DevToolsPipe, 'window', () => undefined);
+  await frame.setState('maximized');
+  expect([frame.state, requests]).toEqual(['maximized', 2]);
+  frame.close();
+});
+
 /** A browser whose windows are a little larger than asked for, and grow when they are moved without a size. */
 function scaledBrowser() {
   const bounds = { left: 10, top: 20, width: 301, height: 701, windowState: 'normal' };

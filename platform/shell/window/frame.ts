@@ -149,10 +149,14 @@ export class Frame {
     }
     // Wait for the new size as well: it can arrive after the new state.
     const filled = state === 'normal' && this.state !== 'minimized' ? this.bounds : undefined;
-    await this.change(
-      { windowState: state },
-      () => this.state === state && !(filled && isSameSize(filled, this.bounds)),
-    );
+    const ask = () =>
+      this.change(
+        { windowState: state },
+        () => this.state === state && !(filled && isSameSize(filled, this.bounds)),
+      );
+    await ask();
+    // On a busy machine the request for a window that has just been shown is lost.
+    if (this.state !== state) await ask();
   }
 
   /** Restores a minimised window to its previous state. */
