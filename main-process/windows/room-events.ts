@@ -91,7 +91,9 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
   const room = roomOnScreen(client, window);
   const isFitting = usual.width <= room.width && usual.height <= room.height;
   client.follow(window.setMinimumSize({ width: least.width, height: least.height + frameHeight(window) }));
-  client.follow(window.setContentSize(isFitting ? usual : sizeBesideOthers(usual, least, room)));
+  const size = isFitting ? usual : sizeBesideOthers(usual, least, room);
+  // In its ratio from the start: the window would jump to it right after it has opened.
+  client.follow(window.setContentSize(resizePublicClass({ width: 0, height: 0 }, size, room)));
   client.follow(window.center());
   if (!isFitting) client.follow(window.maximize());
   keepRatio(client, window, (before, resized) =>
