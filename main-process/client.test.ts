@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { FileStates } from '@common/file-states';
 import { startTestClient, type TestClient } from './testing/start-test-client';
@@ -295,6 +296,18 @@ test('the class knows what stands over its page, and the last window goes back t
   await shell.window('bigClassInteraction').setBounds({ x: 20 });
   await show('bigClassMemberList', 'hide');
   await told([{ name: 'bigClassInteraction', x: 20 }]);
+
+  // Both are pressed before the first stands there.
+  await show('bigClassInteraction', 'hide');
+  const slow = shell.window('bigClassInteraction');
+  const appear = slow.show.bind(slow);
+  slow.show = () => wait(10).then(appear);
+  await Promise.all([show('bigClassInteraction', 'show'), show('bigClassMemberList', 'show')]);
+  await vi.waitFor(() => {
+    const [discussion, members] = [slow.getBounds(), shell.window('bigClassMemberList').getBounds()];
+    const isClear = discussion.x + discussion.width <= members.x || members.x + members.width <= discussion.x;
+    expect([slow.isVisible(), isClear]).toEqual([true, true]);
+  });
 });
 
 test('the discussion keeps clear of the faces of a share, until somebody moves it', async () => {

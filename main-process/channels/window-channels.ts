@@ -90,6 +90,8 @@ export function windowChannels(client: Client): ChannelPart {
         // Hidden ones too: their next `displayWindow` may name no place.
         const placed = isShowing || !wasOpen ? windows.placeSubWindow(page, data) : undefined;
         await Promise.all([placed, windows.display(page, isShowing)]);
+        // Its neighbour may have been on its way to the same place.
+        if (isShowing) await windows.placeAgain();
       },
       makeRoom: (_sender, isWanted) => windows.makeRoom(isWanted),
 
