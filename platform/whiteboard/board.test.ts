@@ -516,7 +516,7 @@ const pictureRecord = (number: number, url: string) => ({
   },
 });
 
-test('a large picture is painted from a copy as large as its place; a huge one is refused', async () => {
+test('a large picture is painted from a copy as large as its place; huge and damaged ones are refused', async () => {
   const page = await room.enter('917', 'lt_0_1');
   await paintedPictures(page);
   const url = await room.upload('917', 'lt_0_1', largePicture());
@@ -526,15 +526,19 @@ test('a large picture is painted from a copy as large as its place; a huge one i
   await page.evaluate(() => board.setBoardScale(300));
   await expect.poll(() => lastPainted(page), PATIENCE).toEqual(['ImageBitmap', 1320]);
 
-  const huge = [...largePicture(12_000, 9000)];
-  await page.evaluate(
-    (bytes) =>
-      board.addImageElement({ data: new File([new Uint8Array(bytes)], 'a.png', { type: 'image/png' }) }),
-    huge,
-  );
+  const add = (picture: Buffer) =>
+    page.evaluate(
+      (bytes) =>
+        board.addImageElement({ data: new File([new Uint8Array(bytes)], 'a.png', { type: 'image/png' }) }),
+      [...picture],
+    );
   const warnings = () =>
     page.evaluate(() => member.events.flatMap(([name, code]) => (name === 'TEB_WARNING' ? [code] : [])));
+  await add(largePicture(12_000, 9000));
   await expect.poll(warnings).toEqual([10]);
+  // Its size can be read, its pixels can't.
+  await add(largePicture(80, 60).fill(0, 41, 50));
+  await expect.poll(warnings, PATIENCE).toEqual([10, 0]);
 });
 
 test('a student’s photo without its last bytes is shown, also when the line was broken at first', async () => {

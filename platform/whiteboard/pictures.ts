@@ -1,6 +1,7 @@
 import type { Size } from '@common/geometry';
 import type { BoardCore } from './core';
-import { isTooLarge, openPicture } from './draw/pictures';
+import { canBeDecoded } from './draw/copier';
+import { fetchPixels, isTooLarge, openPicture } from './draw/pictures';
 import type { BoardEventQueue } from './events';
 import { WarningCode } from './files';
 import { addition } from './sync/undo';
@@ -25,6 +26,11 @@ async function measure(source: string | File): Promise<Size> {
     throw new PictureTooLarge(`The picture has ${width} × ${height} pixels`);
   }
   return { width, height };
+}
+
+async function isDamaged(source: string | File): Promise<boolean> {
+  const file = typeof source === 'string' ? await fetchPixels(source) : source;
+  return file !== undefined && !file.type.includes('svg') && !(await canBeDecoded(file));
 }
 
 /** Position and size of a new picture: centred, with its own aspect ratio. */
@@ -75,11 +81,14 @@ export async function addPicture(
   try {
     const file = typeof source !== 'string' ? source.data : isData ? await asFile(source) : undefined;
     const picture = await measure(file ?? String(source));
+    // Meanwhile the file is uploaded, which usually takes longer.
+    const damage = isDamaged(file ?? String(source));
     const url = file
       ? await upload(core.access, file, 'files', (percent) => {
           if (percent < 1) events.emit('TEB_FILEUPLOADPROGRESS', { percent });
         })
       : String(source);
+    if (await damage) throw new Error('The picture is damaged');
     const box = fitPicture(picture, aspect);
     const others = core.state.drawings.visible(boardId).filter(({ kind }) => kind === 'picture');
     const at = stepAside(box, others);

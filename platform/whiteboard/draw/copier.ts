@@ -4,6 +4,20 @@ import CopyWorker from './copy-worker?worker';
 
 /** The largest pictures take some seconds on a busy computer. */
 const LONGEST_MS = 60_000;
+/** Cameras leave it out, and pages show such a photo all the same. Other kinds of pictures pass over it. */
+const END_OF_JPEG = new Uint8Array([0xff, 0xd9]);
+
+const withEnd = (file: Blob): Blob => new Blob([file, END_OF_JPEG]);
+
+/** Whether a file that looks like a picture is one. Pages load it in either case, and paint nothing. */
+export const canBeDecoded = (file: Blob): Promise<boolean> =>
+  createImageBitmap(withEnd(file), 0, 0, 1, 1).then(
+    (pixel) => {
+      pixel.close();
+      return true;
+    },
+    () => false,
+  );
 
 /** The page's side of the worker that copies pictures, one at a time. */
 export class PictureCopier {
@@ -27,7 +41,7 @@ export class PictureCopier {
         this.end();
         resolve(undefined);
       };
-      worker.postMessage({ file, size } satisfies CopyOrder);
+      worker.postMessage({ file: withEnd(file), size } satisfies CopyOrder);
     });
   }
 

@@ -52,7 +52,7 @@ export async function openPicture(source: string | Blob): Promise<HTMLImageEleme
 }
 
 /** Empty for drawings (SVG), which no worker decodes, and for servers that the page may only show pictures of. */
-async function fetchPixels(url: string): Promise<Blob | undefined> {
+export async function fetchPixels(url: string): Promise<Blob | undefined> {
   const answer = await fetch(url, { priority: 'low' }).catch(() => undefined);
   const file = answer?.ok ? await answer.blob() : undefined;
   return file?.type.startsWith('image/svg') ? undefined : file;
