@@ -24,7 +24,8 @@ test("the preview opens the live on its shop's own host, whatever else is asked 
     [['load-h5-preview', expect.objectContaining({ url, aliveId: 'l_1/../2' })]],
   ]);
   const { width, height } = previews()[0]!.getBounds();
-  expect(previews()[0]!.getBounds()).toEqual({ x: 1260, y: 1040 - height, width, height });
+  const x = 300 + shell.window('publicClass').getBounds().width - 480;
+  expect(previews()[0]!.getBounds()).toEqual({ x, y: 1040 - height, width, height });
   // Without its page it could not even be closed.
   previews()[0]!.emit('gone', 'oom');
   await expect.poll(() => previews()[0]!.isDestroyed()).toBe(true);

@@ -29,9 +29,9 @@ function isFormer({ studio, me, fields }: Caller): boolean {
   return Boolean(client && studio.clients[me]) && client !== studio.clients[me];
 }
 
-/** A client whose line is back hears a moment later that another one counts. */
-function checkIsCurrent(caller: Caller): void {
-  if (isFormer(caller))
+/** A client whose line is back hears a moment later that this teacher is live on another one. */
+function checkIsCurrent(caller: Caller, presenterId: string): void {
+  if (presenterId === caller.me && isFormer(caller))
     throw noRight('你的账号已在其他设备登录直播间', 'You are in this live on another device');
 }
 
@@ -138,7 +138,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
     '_live_client_sever/_live_client/v2/update_template': (request) => {
       const caller = studios.caller(request);
       const { live, studio } = caller;
-      checkIsCurrent(caller);
+      checkIsCurrent(caller, presenter(live, studio));
       layouts.checkMayLayOut(caller);
       if (!live.is_round_table) checkIsFree(caller);
       layouts.take(caller, request.body, presenter(live, studio));
