@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
@@ -8,6 +9,8 @@ export const LARGEST_OBJECT_BYTES = 2048 * 1024 * 1024;
 const LONGEST_KEY = 1024;
 /** Large files come slowly, and others beside them. */
 const CHECKED_BYTES = 64 * 1024 * 1024;
+/** Ending of a file that is still arriving. */
+const UNFINISHED = '.part';
 
 export class ObjectTooLarge extends Error {}
 
@@ -55,10 +58,16 @@ export function openObjects(folder: string) {
 
   return {
     path,
+    /** A crash of the server has cut them off. Call it before any other arrives. */
+    dropUnfinished(): void {
+      const names = existsSync(folder) ? readdirSync(folder) : [];
+      for (const name of names.filter((one) => one.endsWith(UNFINISHED)))
+        rm(join(folder, name), { force: true }).catch(() => {});
+    },
     async store(key: string, content: Content): Promise<void> {
       await mkdir(folder, { recursive: true });
       await checkDiskRoom(folder);
-      const unfinished = join(folder, `${randomBytes(8).toString('hex')}.part`);
+      const unfinished = join(folder, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
       try {
         await write(unfinished, content);
         await rename(unfinished, path(key));

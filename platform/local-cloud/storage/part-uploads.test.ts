@@ -1,6 +1,6 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../world/clock';
@@ -30,6 +30,15 @@ test('the parts of an upload that nobody goes on with are deleted after a time',
   vi.advanceTimersByTime(0.2 * HOUR);
   await vi.waitFor(async () => expect(await kept()).toEqual([]));
   expect(await send(3)).toBe(false);
+});
+
+test('an upload that a crash has cut off leaves nothing behind, and whole files stay', async () => {
+  const objects = openObjects(join(folder, 'whole'));
+  await objects.store('files/film', Readable.from(['film']));
+  await writeFile(join(folder, 'whole', 'a1b2.part'), 'half a film');
+  openPartUploads(join(folder, 'parts'), objects);
+  const whole = [basename(objects.path('files/film'))];
+  await vi.waitFor(async () => expect(await readdir(join(folder, 'whole'))).toEqual(whole));
 });
 
 test('of the uploads that somebody begins and never ends the last ones are kept', async () => {

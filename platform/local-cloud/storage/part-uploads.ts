@@ -24,6 +24,7 @@ export function openPartUploads(folder: string, objects: Objects) {
   const emptied = rm(folder, { recursive: true, force: true });
   // A failure is reported by the first part, which awaits `emptied`.
   emptied.catch(() => {});
+  objects.dropUnfinished();
 
   const filesOf = (id: string, numbers: Iterable<number>) =>
     [...numbers].sort((one, other) => one - other).map((number) => parts.path(`${id}/${number}`));
