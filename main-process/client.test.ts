@@ -293,6 +293,14 @@ test('the class knows what stands over its page, and the last window goes back t
   await told([{ name: 'bigClassInteraction', x: 1537 }]);
 
   await show('bigClassMemberList', 'show');
+  // Back from the taskbar: the class first, its discussion a moment later.
+  const discussion = shell.window('bigClassInteraction');
+  const before = shell.window('bigClassMemberList').getBounds();
+  await discussion.minimize();
+  await shell.message('bigClass', 'minimize', { name: 'bigClass' });
+  await shell.message('bigClass', 'restore', { name: 'bigClass' });
+  await discussion.restore();
+  expect(shell.window('bigClassMemberList').getBounds()).toEqual(before);
   await shell.window('bigClassInteraction').setBounds({ x: 20 });
   await show('bigClassMemberList', 'hide');
   await told([{ name: 'bigClassInteraction', x: 20 }]);

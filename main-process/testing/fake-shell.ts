@@ -37,7 +37,7 @@ export class FakeWindow extends EventEmitter<ShellWindowEvents> implements Shell
   }
 
   isDestroyed = () => this.destroyed;
-  isVisible = () => this.visible;
+  isVisible = () => this.visible && this.state !== 'minimized';
   isMinimized = () => this.state === 'minimized';
   isMaximized = () => this.state === 'maximized';
   isFullScreen = () => this.state === 'fullscreen';

@@ -217,7 +217,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     // The room may be wanted again.
     if (this.isRoomWanted) return;
     pages.forEach((page) => this.away.delete(page));
-    await this.placeAgain();
+    // The others stand where they stood. Minimised with the class, they can still be on their way back.
+    if (pages.length > 0) await this.placeAgain();
     this.tellRoom();
   }
 
