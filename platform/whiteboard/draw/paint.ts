@@ -23,18 +23,21 @@ export function toPixels(size: number, sheet: Sheet): number {
   return (size / GRID) * sheet.height;
 }
 
+/** Pixels */
+const LEAST_LENGTH = 0.01;
+
 /** Quadratic curves through the midpoints of neighbouring points. */
 function strokePath(points: number[]): Path2D {
   const path = new Path2D();
   const last = points.length - 2;
   path.moveTo(points[0]!, points[1]!);
-  if (last === 0) path.lineTo(points[0]!, points[1]!);
   for (let index = 2; index < last; index += 2) {
     const x = points[index]!;
     const y = points[index + 1]!;
     path.quadraticCurveTo(x, y, (x + points[index + 2]!) / 2, (y + points[index + 3]!) / 2);
   }
-  if (last > 0) path.lineTo(points[last]!, points[last + 1]!);
+  // Browsers paint no line without a length, and a tap is a dot.
+  path.lineTo(points[last]! + LEAST_LENGTH, points[last + 1]!);
   return path;
 }
 

@@ -32,7 +32,9 @@ export class SelectionFrame {
   /** `isSelecting`: the frame with which the user is selecting, without handles. */
   show({ x, y, w, h }: Box, isSelecting = false): void {
     this.outline.className = isSelecting ? 'selection frame' : 'selection';
-    this.outline.replaceChildren(...(isSelecting ? [] : this.handles));
+    // A dot has no size to change: handles would cover it, and it couldn't be moved.
+    const isDot = w === 0 && h === 0;
+    this.outline.replaceChildren(...(isSelecting || isDot ? [] : this.handles));
     Object.assign(this.outline.style, {
       left: `${(x / GRID) * 100}%`,
       top: `${(y / GRID) * 100}%`,

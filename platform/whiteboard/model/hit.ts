@@ -20,7 +20,7 @@ function outline(element: BoardElement): number[] {
       const point = placed(element, element.points[index]!, element.points[index + 1]!);
       points.push(point.x, point.y);
     }
-    return points;
+    return points.length > 2 ? points : [...points, ...points];
   }
   const { x, y, w, h } = element.box;
   if (element.kind === 'shape' && element.shape === 4) {
@@ -48,7 +48,6 @@ export function touches(element: BoardElement, x: number, y: number, reach: numb
   if (!nearBox(element.box, x, y, reach + half)) return false;
   if (element.kind === 'text' || element.kind === 'picture') return true;
   const line = outline(element);
-  if (line.length === 2) return true;
   for (let index = 0; index + 3 < line.length; index += 2) {
     const distance = distanceToSegment(
       x * aspect,
