@@ -11,6 +11,7 @@ import type { AvEngine, EngineStatistics, RenderParams } from '@platform/av-engi
 import {
   AppScene,
   BeautyStyle,
+  LeaveReason,
   QosControlMode,
   RoleType,
   VideoFillMode,
@@ -136,9 +137,11 @@ export class TrtcService extends TinyEventEmitter<TrtcEvents> {
       this.recentStatistics = statistics;
       this.emit('onStatistics', statistics);
     });
-    engine.on('onExitRoom', () => {
+    engine.on('onExitRoom', (reason) => {
+      // Opened again after any other end, the class would throw the user's next computer out.
+      const wasAsked = reason === LeaveReason.Left;
       if (this.isRefused && this.entry) this.enterAgain();
-      else if (LocalStore.getSingleData(this.firstEntryKey) === false) this.tellExit();
+      else if (wasAsked && LocalStore.getSingleData(this.firstEntryKey) === false) this.tellExit();
     });
     engine.on('onRecvCustomCmdMsg', (userId, cmdId, _sequence, msg) => {
       if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });

@@ -3,7 +3,13 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import type { AvEngine } from '@platform/av-engine';
-import { AppScene, AudioQuality, RoleType, VideoStreamType } from '@platform/av-engine/constants';
+import {
+  AppScene,
+  AudioQuality,
+  LeaveReason,
+  RoleType,
+  VideoStreamType,
+} from '@platform/av-engine/constants';
 import type { RoomOptions } from '../room-options';
 import { countReport } from './speaking-indicators';
 import { TrtcService } from './trtc-service';
@@ -104,6 +110,16 @@ test.each([
   expect(told).toHaveBeenCalledTimes(atOnce);
   vi.advanceTimersByTime(5000);
   expect(told).toHaveBeenCalledTimes(later);
+});
+
+test('a refreshed class that the user’s next computer has taken over stays closed', () => {
+  shell.settings['isFirstEnterRoom-7' as never] = false as never;
+  const told = vi.fn();
+  service.on('on-exit-room', told);
+  service.enterRoom(options());
+  fake.tell('onExitRoom', LeaveReason.Removed);
+  vi.advanceTimersByTime(5000);
+  expect(told).not.toHaveBeenCalled();
 });
 
 test('the board’s own sender is neither shown nor heard', () => {
