@@ -92,6 +92,16 @@ test('a hub gets the sockets of its path', async () => {
   expect(answer).toBe('heard hello');
 });
 
+test('a program that asks on and on without waiting for the answers is disconnected', async () => {
+  const socket = connect(cloud.port, '127.0.0.1');
+  let heard = '';
+  socket.on('data', (text) => (heard += text));
+  const isOver = new Promise((resolve) => socket.once('close', resolve));
+  socket.write('GET /static/css/wxLogin.css HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(50));
+  await isOver;
+  expect(heard.split('HTTP/1.1 200').length - 1).toBeLessThan(2);
+});
+
 test('an address that is none is refused and ends nothing', async () => {
   const socket = connect(cloud.port, '127.0.0.1');
   socket.write('GET // HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');

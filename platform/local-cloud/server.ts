@@ -52,7 +52,10 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   let setListener: (listener: RequestListener) => void = () => {};
   const listener = new Promise<RequestListener>((resolve) => (setListener = resolve));
   const server = createServer((request, response) => {
-    void listener.then((answer) => answer(request, response));
+    // It has to wait for the answer to an earlier request. Browsers never ask so; a program that reads nothing could
+    // leave thousands of answers here, with the files that they have opened.
+    if (!response.socket) request.socket.destroy();
+    else void listener.then((answer) => answer(request, response));
   });
   const connections = new Set<Socket>();
   server.on('connection', (connection) => {
