@@ -1,10 +1,15 @@
 import type { WebSocket } from 'ws';
 import { Budget } from '../rates';
 
-/** A long request or answer costs as much as many short ones. */
-const CHARACTERS_PER_REQUEST = 10_000;
 /** A client with more unread data is disconnected and starts anew. */
-const MOST_UNREAD_BYTES = 16 * 1024 * 1024;
+export const MOST_UNREAD_BYTES = 16 * 1024 * 1024;
+/** With more unread answers its next requests wait. */
+const MOST_UNREAD_ANSWERS = 1024 * 1024;
+const LOOK_AGAIN_MS = 100;
+
+const CHARACTERS_PER_REQUEST = 10_000;
+/** A long request or answer costs as much as many short ones. */
+export const requestsIn = (characters: number) => 1 + characters / CHARACTERS_PER_REQUEST;
 
 /** One client's WebSocket. Requests beyond its budget wait: nothing is lost, and the others don't notice. */
 export class Connection {
@@ -12,6 +17,7 @@ export class Connection {
   private readonly budget = new Budget('request');
   private readonly waiting: string[] = [];
   private isReading = false;
+  private unreadAnswers = 0;
 
   constructor(
     private readonly socket: WebSocket,
@@ -31,19 +37,25 @@ export class Connection {
   }
 
   answer(text: string): void {
-    this.charge(text.length / CHARACTERS_PER_REQUEST);
-    this.socket.send(text);
+    this.charge(requestsIn(text.length) - 1);
+    this.unreadAnswers += text.length;
+    this.socket.send(text, () => (this.unreadAnswers -= text.length));
   }
 
   get isStuck(): boolean {
     return this.socket.bufferedAmount > MOST_UNREAD_BYTES;
   }
 
+  /** Milliseconds until the next request has its turn. */
+  private pause(): number {
+    return this.unreadAnswers > MOST_UNREAD_ANSWERS ? LOOK_AGAIN_MS : this.budget.spend(0);
+  }
+
   private read(): void {
     let pause = 0;
-    while (this.waiting.length && !(pause = this.budget.spend(0))) {
+    while (this.waiting.length && !(pause = this.pause())) {
       const text = this.waiting.shift()!;
-      this.charge(1 + text.length / CHARACTERS_PER_REQUEST);
+      this.charge(requestsIn(text.length));
       this.handle(text);
     }
     this.isReading = this.waiting.length > 0;

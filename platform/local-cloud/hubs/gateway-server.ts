@@ -3,6 +3,7 @@ import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
 import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
 import { Budget } from '../rates';
+import { MOST_UNREAD_BYTES, requestsIn } from './connection';
 
 /** A connection's room and member; "" until it has entered a room. */
 interface Member {
@@ -11,6 +12,9 @@ interface Member {
 }
 export type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
 export type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
+
+/** More than the longest record, with its letters and quotes as they travel. */
+const LARGEST_PACKET_BYTES = 256 * 1024;
 
 /** The gateway's connections, each of which asks by packets. */
 export async function openGatewayServer(
@@ -25,14 +29,19 @@ export async function openGatewayServer(
     serveClient: false,
     pingInterval: TICK_MS,
     pingTimeout: SILENCE_MS - TICK_MS,
+    maxHttpBufferSize: LARGEST_PACKET_BYTES,
   });
   io.on('connection', (socket) => {
     socket.data = { userId: '', room: '' };
     const budget = new Budget('request');
     socket.on('disconnect', () => leave(socket));
+    // No client of ours ever sends so much, or leaves so much unread; it would come back by itself.
+    const end = () => socket.conn.close(true);
+    let unread = 0;
+    socket.conn.on('data', ({ length }) => budget.take(requestsIn(length)) || end());
+    socket.conn.on('packetCreate', ({ data }) => (unread += data?.length ?? 0) > MOST_UNREAD_BYTES && end());
+    socket.conn.on('flush', () => (unread = 0));
     socket.on('message', (message) => {
-      // No client of ours ever sends so much; it would come back by itself.
-      if (!budget.take()) return socket.conn.close(true);
       const packet = SocketPacketCodec.decode(typeof message === 'string' ? message : '');
       socket.emit('message', { id: packet.id, body: answer(socket, packet) });
     });
