@@ -227,21 +227,45 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     413,
   ],
   [
-    'sends a form of nothing but empty fields',
+    'sends forms of nothing but empty parts, and logs that are full of brackets',
     async () => {
-      const body = new URLSearchParams('a&'.repeat(30_000));
-      return (await fetch(`${platform.cloud.origin}/local/monitor`, { method: 'POST', body })).json();
+      const send = async (body: string, type = 'application/x-www-form-urlencoded') => {
+        const request = { method: 'POST', body, headers: { 'content-type': type } };
+        return (await (await fetch(`${platform.cloud.origin}/local/monitor`, request)).json()).code;
+      };
+      const empty = '--x\r\nContent-Disposition: form-data; name="a"\r\n\r\n\r\n';
+      const form = (parts: number) =>
+        send(`${empty.repeat(parts)}--x--\r\n`, 'multipart/form-data; boundary=x');
+      return Promise.all([
+        send('a&'.repeat(30_000)),
+        send('a[a][a][a][a][a][a][a][a][a]&'.repeat(3000)),
+        send(`{"a":[${'{},'.repeat(30_000)}{}]}`),
+        form(600),
+        form(100),
+        send(JSON.stringify({ log: '{"a":["\\"],\n'.repeat(20_000) })),
+      ]);
     },
-    expect.objectContaining({ code: 400 }),
+    [400, 400, 400, 400, 0, 0],
+  ],
+  [
+    'sends reports all the time',
+    async () => {
+      const store = vi.spyOn(platform.cloud.services.world, 'changed');
+      await platform.guest.ask('local/monitor', { content: 'x' });
+      const before = store.mock.calls.length;
+      await platform.guest.ask('log/qv.big_class.user.feedback_add', { content: 'x' });
+      return [before, store.mock.calls.length];
+    },
+    [0, 1],
   ],
   [
     'has QR codes drawn of long texts',
     async () => {
-      const draw = async (length: number) =>
-        (await fetch(`${platform.cloud.origin}/local/picture/qr/${'x'.repeat(length)}`)).status;
-      return [await draw(300), await draw(301)];
+      const draw = async (text: string) =>
+        (await fetch(`${platform.cloud.origin}/local/picture/qr/${encodeURIComponent(text)}`)).status;
+      return Promise.all(['x'.repeat(300), 'x'.repeat(301), '课'.repeat(100), '课'.repeat(101)].map(draw));
     },
-    [200, 400],
+    [200, 400, 200, 400],
   ],
   [
     'tries passwords',
@@ -252,6 +276,20 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
       return [new Set(tries), await login('13800000001')];
     },
     [new Set([400, 1]), 400],
+  ],
+  [
+    'makes up accounts without end',
+    async () => {
+      const { rates } = platform.cloud.services;
+      rates.take('account', '', 499);
+      const codes = [];
+      for (const phone of ['13900000001', '13900000002', '13800000011'])
+        codes.push(
+          (await platform.guest.ask('open/qv.big_class.login', { phone, type: 1, phone_code: 123456 })).code,
+        );
+      return codes;
+    },
+    [0, 1, 0],
   ],
   [
     'puts a file among its courseware',

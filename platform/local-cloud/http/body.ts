@@ -1,12 +1,14 @@
 import type { IncomingMessage } from 'node:http';
+import { MIMEType } from 'node:util';
 import { Refusal, type Fields } from '../contract';
+import { MOST_PARTS, readJson } from '../read-json';
 import { decodeFields, textFields } from './form';
 
 export const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
 /** More than a message of the longest kind, as a form. Reading the largest body as one takes seconds. */
 export const LONGEST_FORM_BYTES = 512 * 1024;
-/** More than a list of all members of the largest class. Empty fields take far longer to read than long texts. */
-const MOST_FIELDS = 20_000;
+/** Of a multipart form, as reports are. Each costs far more than a field of another form. */
+const MOST_FORM_PARTS = 500;
 
 /** HTTP status, and code of the refusal. */
 export const TOO_LARGE = 413;
@@ -27,37 +29,46 @@ export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BY
   });
 }
 
-export async function readForm(request: IncomingMessage, body: Buffer): Promise<FormData> {
-  const headers = { 'content-type': request.headers['content-type'] ?? '' };
-  return new Response(new Uint8Array(body), { headers }).formData();
+function hasManyParts(body: Buffer, type: string): boolean {
+  const boundary = `--${new MIMEType(type).params.get('boundary')}`;
+  let at = -1;
+  for (let count = 0; count <= MOST_FORM_PARTS; count += 1) {
+    at = body.indexOf(boundary, at + 1);
+    if (at < 0) return false;
+  }
+  return true;
 }
 
-function unreadable(): Refusal {
-  return new Refusal(400, { zh: '请求内容无法识别', en: 'The request could not be read' });
+export async function readForm(request: IncomingMessage, body: Buffer): Promise<FormData> {
+  const type = request.headers['content-type'] ?? '';
+  if (hasManyParts(body, type)) throw new RangeError(`More than ${MOST_FORM_PARTS} parts`);
+  return new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData();
+}
+
+async function fieldsOf(request: IncomingMessage, body: Buffer): Promise<Fields> {
+  const type = request.headers['content-type'] ?? '';
+  if (type.startsWith('multipart/')) {
+    const form = await readForm(request, body);
+    return decodeFields([...form].filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
+  }
+  const text = body.toString('utf8');
+  if (type.includes('json') || /^\s*\{/.test(text)) {
+    const value = textFields(readJson(text));
+    if (typeof value === 'object' && !Array.isArray(value)) return value;
+    throw new TypeError('No record');
+  }
+  if (text.split('&', MOST_PARTS + 1).length > MOST_PARTS)
+    throw new RangeError(`More than ${MOST_PARTS} fields`);
+  return decodeFields(new URLSearchParams(text));
 }
 
 /** Form, multipart or JSON. A body without a type is read by its first character. */
 export async function readFields(request: IncomingMessage, limit = LONGEST_FORM_BYTES): Promise<Fields> {
   const body = await readBody(request, limit);
   if (!body.length) return {};
-  const type = request.headers['content-type'] ?? '';
-  if (type.startsWith('multipart/')) {
-    const form = await readForm(request, body).catch(() => {
-      throw unreadable();
-    });
-    const texts = [...form].filter((entry): entry is [string, string] => typeof entry[1] === 'string');
-    return decodeFields(texts);
+  try {
+    return await fieldsOf(request, body);
+  } catch {
+    throw new Refusal(400, { zh: '请求内容无法识别', en: 'The request could not be read' });
   }
-  const text = body.toString('utf8');
-  if (type.includes('json') || /^\s*\{/.test(text)) {
-    try {
-      const value = textFields(JSON.parse(text));
-      if (typeof value === 'object' && !Array.isArray(value)) return value;
-    } catch {
-      // falls through to the refusal
-    }
-    throw unreadable();
-  }
-  if (text.split('&', MOST_FIELDS + 1).length > MOST_FIELDS) throw unreadable();
-  return decodeFields(new URLSearchParams(text));
 }

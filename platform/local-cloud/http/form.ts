@@ -1,4 +1,5 @@
 import type { Fields, FieldValue } from '../contract';
+import { MOST_PARTS } from '../read-json';
 
 /** Nested form fields: `ids[0]=a`, `user[name]=b`, `rows[0][id]=c`, `names[]=d`. */
 
@@ -9,11 +10,10 @@ type Branch = Map<string, string | Branch>;
 function partsOf(name: string): string[] {
   const open = name.indexOf('[');
   if (open <= 0 || !name.endsWith(']')) return [name];
-  return [name.slice(0, open), ...name.slice(open + 1, -1).split('][')].slice(0, DEEPEST);
+  return [name.slice(0, open), ...name.slice(open + 1, -1).split('][', DEEPEST - 1)];
 }
 
-function put(root: Branch, name: string, value: string): void {
-  const parts = partsOf(name);
+function put(root: Branch, parts: string[], value: string): void {
   const last = parts.pop()!;
   let branch = root;
   for (const part of parts) {
@@ -39,9 +39,16 @@ const toFields = (branch: Branch): Fields =>
     [...branch].map(([key, entry]) => [key, typeof entry === 'string' ? entry : harvest(entry)]),
   );
 
+/** Throws for more parts of names than any client sends. */
 export function decodeFields(entries: Iterable<[string, string]>): Fields {
   const root: Branch = new Map();
-  for (const [name, value] of entries) put(root, name, value);
+  let count = 0;
+  for (const [name, value] of entries) {
+    const parts = partsOf(name);
+    count += parts.length;
+    if (count > MOST_PARTS) throw new RangeError(`More than ${MOST_PARTS} parts of names`);
+    put(root, parts, value);
+  }
   return toFields(root);
 }
 

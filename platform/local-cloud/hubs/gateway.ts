@@ -3,6 +3,7 @@ import type { SocketPacket } from '@common/socket-packet-codec';
 import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
+import { readJson } from '../read-json';
 import { copyForGateway, copyForGroup } from './class-copies';
 import { openGatewayServer, type GatewayServer, type GatewaySocket } from './gateway-server';
 import { GatewayTestHook } from './gateway-test-hook';
@@ -98,7 +99,7 @@ export const createGatewayHub: AreaFactory = (services) => {
 
   function answer(socket: GatewaySocket, { route, body }: SocketPacket): object {
     try {
-      const fields = JSON.parse(body);
+      const fields = readJson(body) as any;
       const userId = socket.data.userId || asText(fields.username ?? fields.uid);
       if (testHook.isClosedTo(userId)) {
         socket.conn.close(true);

@@ -14,6 +14,7 @@ import {
 } from '../../signalling/wire';
 import type { SocketHub } from '../contract';
 import type { Rates } from '../rates';
+import { readJson } from '../read-json';
 import { Connection } from './connection';
 import { Session } from './signalling-session';
 
@@ -247,7 +248,7 @@ function success(id: number, data: unknown, greeting?: Greeted): string {
 
 function readRequest(text: string): RequestFrame | undefined {
   try {
-    const frame = JSON.parse(text);
+    const frame = readJson(text) as RequestFrame | undefined;
     return typeof frame?.op === 'string' && Number.isSafeInteger(frame.id) ? frame : undefined;
   } catch {
     return undefined;
