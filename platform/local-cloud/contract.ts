@@ -70,6 +70,8 @@ export interface UpgradeHub extends Omit<SocketHub, 'connect'> {
 export interface CloudArea {
   /** Path without the leading slash → handler. GET and POST are answered alike. */
   routes?: Routes;
+  /** The same for reports, which change nothing in the world: it isn't stored after them. */
+  reports?: Routes;
   raw?: RawHandler[];
   hubs?: (SocketHub | UpgradeHub)[];
   /** `/local/test/<name>`: answers only in test mode. Gets the parsed JSON body (POST) or nothing (GET). */

@@ -1,7 +1,7 @@
 import type { Server } from 'node:http';
 import { WebSocketServer } from 'ws';
 import type { CloudServices, SocketHub, UpgradeHub } from './contract';
-import { isLocalRequest } from './http/local-request';
+import { isLocalRequest, loggedPath } from './http/local-request';
 
 const LARGEST_FRAME_BYTES = 1024 * 1024;
 
@@ -20,7 +20,7 @@ export function acceptSockets(server: Server, hubs: (SocketHub | UpgradeHub)[], 
       return;
     }
     if (!hub) {
-      log('warn', `No socket at ${path}`);
+      log('warn', `No socket at ${loggedPath(path)}`);
       socket.end('HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n');
       return;
     }

@@ -100,6 +100,8 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
         findFeedback(request).content = textsOf(request).content;
         return {};
       },
+    },
+    reports: {
       'log/qv.big_class.check_result.report': report,
       'log/qv.big_class.main_action.record': report,
       'log/qv.big_class.error.report': report,

@@ -6,7 +6,7 @@ import { sendJson } from '../http/answer';
 import { sendBody } from '../http/page';
 
 /** Addresses are shorter. The time that a QR code takes grows with its text, and all classes wait for it. */
-const MOST_CHARACTERS = 300;
+const MOST_BYTES = 300;
 
 const PAINTERS: Record<string, (name: string) => string | Promise<string>> = {
   avatar: drawAvatar,
@@ -23,8 +23,8 @@ export const pictures: AreaFactory = () => ({
       const paint = Object.hasOwn(PAINTERS, kind) ? PAINTERS[kind] : undefined;
       if (!paint) return false;
       const text = decodeURIComponent(name);
-      if (text.length > MOST_CHARACTERS) {
-        sendJson(response, { message: `At most ${MOST_CHARACTERS} characters can be shown` }, 400);
+      if (Buffer.byteLength(text) > MOST_BYTES) {
+        sendJson(response, { message: `At most ${MOST_BYTES} bytes can be shown` }, 400);
         return true;
       }
       response.setHeader('Cache-Control', 'max-age=3600');

@@ -7,7 +7,7 @@ import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJs
 import { readBody, readFields, TOO_LARGE } from './body';
 import { checkCommand, longestCommand } from './command-limits';
 import { decodeFields } from './form';
-import { comesFromOtherSite, isLocalRequest } from './local-request';
+import { comesFromOtherSite, isLocalRequest, loggedPath } from './local-request';
 import { createCloudRequest } from './request';
 import type { PreparedAnswer, TestHooks } from './test-hooks';
 
@@ -29,7 +29,7 @@ const notStored = () =>
 function collectRoutes(modules: CloudArea[]): Map<string, RouteHandler> {
   const routes = new Map<string, RouteHandler>();
   for (const module of modules) {
-    for (const [path, handler] of Object.entries(module.routes ?? {})) {
+    for (const [path, handler] of Object.entries({ ...module.routes, ...module.reports })) {
       if (routes.has(path)) throw new Error(`Two handlers for ${path}`);
       routes.set(path, handler);
     }
@@ -41,6 +41,7 @@ function collectRoutes(modules: CloudArea[]): Map<string, RouteHandler> {
 export function createDispatcher(modules: CloudArea[], services: CloudServices, tests?: TestHooks) {
   const { world, log } = services;
   const routes = collectRoutes(modules);
+  const reports = new Set(modules.flatMap((module) => Object.keys(module.reports ?? {})));
   const rawHandlers = modules.flatMap((module) => module.raw ?? []);
   const testHooks = Object.assign(
     {},
@@ -85,13 +86,13 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
       }
       const handler = routes.get(path);
       if (!handler) {
-        log('warn', `Unknown address ${path}`);
+        log('warn', `Unknown address ${loggedPath(path)}`);
         throw notFound(path);
       }
       if (!OPEN_TO_ALL.test(path)) cloudRequest.unionid();
       const envelope = success(await handler(cloudRequest));
       // Save before answering: a crash loses nothing that was confirmed.
-      if (!(await world.changed())) throw notStored();
+      if (!reports.has(path) && !(await world.changed())) throw notStored();
       return { envelope, fields, person };
     } catch (error) {
       const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
@@ -154,7 +155,7 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
     answer(request, response).catch((error) => {
       const reason = isDiskFull(error) ? notStored() : error;
       const status = [TOO_LARGE, NOT_STORED].find((code) => code === reason?.code) ?? 500;
-      const place = `${request.method} ${request.url?.split('?')[0]}`;
+      const place = `${request.method} ${loggedPath(request.url)}`;
       if (status !== TOO_LARGE) log('error', `${place}: ${error?.stack ?? error}`);
       // Browsers read the answer once they have sent everything.
       request.resume();

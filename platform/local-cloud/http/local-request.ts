@@ -17,3 +17,8 @@ export function isLocalRequest({ headers: { host = '', origin = host } }: Incomi
  */
 export const comesFromOtherSite = ({ headers }: IncomingMessage): boolean =>
   headers['sec-fetch-site'] === 'cross-site' && !headers.origin;
+
+const LONGEST_LOGGED_PATH = 200;
+
+/** The beginning of an address, for the log: anybody can ask for long ones, all the time. */
+export const loggedPath = (address = '') => address.split('?')[0]!.slice(0, LONGEST_LOGGED_PATH);

@@ -31,7 +31,7 @@ const TEXTS = {
 };
 
 /** Page in place of the phone app: confirms a QR login, or links WeChat, as a chosen person. */
-export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler {
+export function qrPage({ world, origin }: CloudServices, tickets: QrTickets): RawHandler {
   function whoCanConfirm(linksFor: string) {
     const people = Object.values(world.data.people);
     return linksFor ? people.filter(({ unionid }) => unionid === linksFor) : people;
@@ -69,7 +69,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
       ({ unionid, nickname, phone }) =>
         `<option value="${unionid}">${escapeMarkup(nickname || phone)}</option>`,
     );
-    const code = await drawQrCode(`${address.origin}/local/qr?token=${token}`, { type: 'svg', margin: 1 });
+    const code = await drawQrCode(`${origin()}/local/qr?token=${token}`, { type: 'svg', margin: 1 });
     sendPage(
       response,
       texts.title,
