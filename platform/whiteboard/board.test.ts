@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BoardMember } from '../../tests/support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
@@ -466,17 +466,22 @@ test('the drawing is there again after a loss of the canvases, and sharp on a sc
   await expect.poll(look).toEqual({ width: 1320, painted: true });
 });
 
-test('a saved picture has the colour on which the board is seen', async () => {
-  const page = await room.enter('915', 'lt_0_1');
-  const corner = await page.evaluate(async () => {
-    board.setGlobalBackgroundColor('transparent');
-    document.querySelector<HTMLElement>('[data-board]')!.style.backgroundColor = 'rgb(26, 30, 38)';
+/** Upper left corner of the board as it is saved. */
+const savedCorner = (page: Page) =>
+  page.evaluate(async () => {
     const picture = await createImageBitmap(await (await fetch(await member.snapshot())).blob());
     const context = new OffscreenCanvas(1, 1).getContext('2d')!;
     context.drawImage(picture, 0, 0);
-    return [...context.getImageData(0, 0, 1, 1).data];
+    return [...context.getImageData(0, 0, 1, 1).data].join();
   });
-  expect(corner).toEqual([26, 30, 38, 255]);
+
+test('a saved picture has the colour on which the board is seen', async () => {
+  const page = await room.enter('915', 'lt_0_1');
+  await page.evaluate(() => {
+    board.setGlobalBackgroundColor('transparent');
+    document.querySelector<HTMLElement>('[data-board]')!.style.backgroundColor = 'rgb(26, 30, 38)';
+  });
+  expect(await savedCorner(page)).toBe('26,30,38,255');
 });
 
 test('a picture that is added over another one leaves it in sight', async () => {
@@ -541,17 +546,87 @@ test('a large picture is painted from a copy as large as its place; huge and dam
   await expect.poll(warnings, PATIENCE).toEqual([10, 0]);
 });
 
-test('a student’s photo without its last bytes is shown, also when the line was broken at first', async () => {
-  const page = await room.enter('921', 'lt_0_1');
+test.each([1, 2])(
+  'a student’s photo without its last bytes is shown after %i lost requests',
+  async (times) => {
+    const page = await room.enter('921', 'lt_0_1');
+    await paintedPictures(page);
+    const photo = await page.evaluate(() => document.createElement('canvas').toDataURL('image/jpeg'));
+    const url = await room.upload(
+      '921',
+      'lt_0_1',
+      Buffer.from(photo.split(',')[1]!, 'base64').subarray(0, -2),
+    );
+    await page.route(url, (route) => route.abort(), { times });
+    await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, url));
+    await expect.poll(async () => (await lastPainted(page))?.[0], PATIENCE).toBe('ImageBitmap');
+  },
+);
+
+const CORS = { 'access-control-allow-origin': '*' };
+
+test('a picture that does not exist is asked for once, one that may come later again', async () => {
+  const page = await room.enter('922', 'lt_0_1');
   await paintedPictures(page);
-  const photo = await page.evaluate(() => document.createElement('canvas').toDataURL('image/jpeg'));
-  const url = await room.upload('921', 'lt_0_1', Buffer.from(photo.split(',')[1]!, 'base64').subarray(0, -2));
-  await page.context().setOffline(true);
-  const failure = page.waitForEvent('requestfailed');
-  await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, url));
-  await failure;
-  await page.context().setOffline(false);
-  await expect.poll(async () => (await lastPainted(page))?.[0], PATIENCE).toBe('ImageBitmap');
+  const asked: string[] = [];
+  await page.route('http://files/**', (route) => {
+    const name = new URL(route.request().url()).pathname.slice(1, -4);
+    const isThere = asked.includes(name) && Number(name) !== 404;
+    asked.push(name);
+    if (isThere) return route.fulfill({ body: largePicture(80, 60), headers: CORS });
+    return route.fulfill({ status: Number(name) || 200, body: 'none', headers: CORS });
+  });
+  const names = ['404', 'text', '429', '503', '202'];
+  await page.evaluate(
+    (records) => records.forEach(board.addSyncData),
+    names.map((name, index) => pictureRecord(index + 1, `http://files/${name}.png`)),
+  );
+  await expect.poll(() => asked.length, PATIENCE).toBe(names.length + 3);
+  await expect.poll(() => page.evaluate(() => painted.length)).toBeGreaterThan(2);
+  expect(asked.slice(names.length).sort()).toEqual(['202', '429', '503']);
+});
+
+const DIAGRAM = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><rect width="400" height="200" fill="lime"/>
+<foreignObject y="100" width="400" height="100"><p xmlns="http://www.w3.org/1999/xhtml">Text</p></foreignObject></svg>`;
+
+test('a saved board has its diagrams, also after a turned page; one that cannot be read is left out', async () => {
+  const page = await room.enter('923', 'lt_0_1');
+  const answer = { body: DIAGRAM, contentType: 'image/svg+xml', headers: CORS };
+  const record = (number: number, name: string) => {
+    const { seq, value } = pictureRecord(number, `http://files/${name}.svg`);
+    return { seq, value: { ...value, operator: 'lt_0_2' } };
+  };
+  const add = (sent: object) => page.evaluate((value) => board.addSyncData(value), sent);
+  // Pages may show pictures of more servers than they may read from.
+  await page.route('http://files/shown.svg', (route) =>
+    route.request().resourceType() === 'fetch' ? route.abort() : route.fulfill(answer),
+  );
+  await add(record(1, 'shown'));
+  expect(await savedCorner(page)).toBe('255,255,255,255');
+
+  const slow: Route[] = [];
+  await page.route('http://files/slow.svg', (route) => void slow.push(route));
+  await add(record(2, 'slow'));
+  const saved = savedCorner(page);
+  await page.evaluate(() => board.addBoard());
+  await drag(page, [
+    [100, 100],
+    [200, 200],
+  ]);
+  await slow[0]!.fulfill(answer);
+  expect(await saved).toBe('0,255,0,255');
+  expect(slow).toHaveLength(1);
+});
+
+test('a board that the browser cannot paint is told', async () => {
+  const page = await room.enter('924', 'lt_0_1');
+  const image = await page.evaluate(() => {
+    HTMLCanvasElement.prototype.toDataURL = () => {
+      throw new Error('Out of memory');
+    };
+    return member.snapshot();
+  });
+  expect(image).toBe('');
 });
 
 test.each([

@@ -36,6 +36,7 @@ export class TEduBoard implements Whiteboard {
   private ratio = '';
   private background = '';
   private isGone = false;
+  private lastSnapshot = Promise.resolve();
 
   constructor(settings: BoardSettings) {
     const host = document.getElementById(settings.id);
@@ -235,10 +236,15 @@ export class TEduBoard implements Whiteboard {
     this.toolbox.showCursor();
   }
 
+  /** Answers come in the order of the calls. */
   snapshot(): void {
     const elements = this.core.state.drawings.visible(this.getCurrentBoard());
-    void takeSnapshot(this.surface, this.view, elements).then((image) =>
-      this.events.emit('TEB_SNAPSHOT', { image }),
+    const image = takeSnapshot(this.surface, this.view, elements).catch((error) => {
+      reportError(error);
+      return '';
+    });
+    this.lastSnapshot = this.lastSnapshot.then(async () =>
+      this.events.emit('TEB_SNAPSHOT', { image: await image }),
     );
   }
 

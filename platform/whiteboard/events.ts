@@ -18,6 +18,7 @@ export interface BoardEvents {
   TEB_DELETEBOARD: [boardIds: string[], fid: string];
   TEB_ADDELEMENT: [element: ElementRecord];
   TEB_FILEUPLOADPROGRESS: [{ percent: number }];
+  /** A data address; empty when the board could not be painted. */
   TEB_SNAPSHOT: [{ image: string }];
   TEB_VIDEO_STATUS_CHANGED: [{ status: number; fileId: string }];
   TEB_AUDIO_STATUS_CHANGED: [{ id: string; status: number; progress: number; duration: number }];

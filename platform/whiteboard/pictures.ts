@@ -1,7 +1,8 @@
 import type { Size } from '@common/geometry';
 import type { BoardCore } from './core';
 import { canBeDecoded } from './draw/copier';
-import { fetchPixels, isTooLarge, openPicture } from './draw/pictures';
+import { fetchPicture, isDrawing, openPicture } from './draw/picture-files';
+import { isTooLarge } from './draw/pictures';
 import type { BoardEventQueue } from './events';
 import { WarningCode } from './files';
 import { addition } from './sync/undo';
@@ -29,8 +30,8 @@ async function measure(source: string | File): Promise<Size> {
 }
 
 async function isDamaged(source: string | File): Promise<boolean> {
-  const file = typeof source === 'string' ? await fetchPixels(source) : source;
-  return file !== undefined && !file.type.includes('svg') && !(await canBeDecoded(file));
+  const file = typeof source === 'string' ? await fetchPicture(source).catch(() => undefined) : source;
+  return file !== undefined && !isDrawing(file) && !(await canBeDecoded(file));
 }
 
 /** Position and size of a new picture: centred, with its own aspect ratio. */

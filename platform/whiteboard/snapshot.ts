@@ -1,4 +1,4 @@
-import { paintElement } from './draw/paint';
+import { paintElement, type PictureSource } from './draw/paint';
 import { LEAST_SAVED_PIXELS } from './draw/pictures';
 import type { Surface } from './draw/surface';
 import type { BoardElement, PictureElement } from './model/elements';
@@ -6,6 +6,19 @@ import type { BoardView } from './view';
 
 /** A saved board waits so long for its pictures. */
 const PICTURES_MS = 15_000;
+
+/** Painted, one that isn't would make the whole board unreadable. */
+function isReadable(picture: CanvasImageSource): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  // Outside of the canvas, so that it isn't decoded.
+  context.drawImage(picture, 1, 1);
+  try {
+    context.getImageData(0, 0, 1, 1);
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 /**
  * Renders the shown page to a PNG: background, courseware and drawings. Equal boards give equal pictures. Another page
@@ -45,6 +58,10 @@ export async function takeSnapshot(
     elements.filter((element): element is PictureElement => element.kind === 'picture'),
     PICTURES_MS,
   );
-  for (const element of elements) paintElement(context, element, { width, height }, pictures.get);
+  const readable: PictureSource = (element) => {
+    const picture = pictures.get(element);
+    return picture && isReadable(picture) ? picture : undefined;
+  };
+  for (const element of elements) paintElement(context, element, { width, height }, readable);
   return context.canvas.toDataURL('image/png');
 }

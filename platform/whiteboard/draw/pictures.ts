@@ -3,6 +3,7 @@ import { wait } from '@common/wait';
 import { GRID } from '../wire';
 import type { PictureElement } from '../model/elements';
 import { PictureCopier } from './copier';
+import { fetchPicture, isDrawing, NoPicture, openFile, openPicture } from './picture-files';
 
 /** A saved board is at least as wide, for a sharp picture also of a small one. */
 export const LEAST_SAVED_PIXELS = 1920;
@@ -28,35 +29,12 @@ interface BoardPicture {
   size: Size;
   /** Of the latest copy, be it only asked for, to the picture's own size. */
   scale: number;
-  hasFailed?: boolean;
+  /** "final": another request would get the same answer. */
+  failure?: 'passing' | 'final';
 }
 
 const pixelsOf = ({ width, height }: Size): number => width * height;
 export const isTooLarge = (picture: Size): boolean => pixelsOf(picture) > LARGEST_PIXELS;
-
-/** Reads a picture's size, but doesn't decode it. */
-export async function openPicture(source: string | Blob): Promise<HTMLImageElement> {
-  const address = typeof source === 'string' ? source : URL.createObjectURL(source);
-  const picture = new Image();
-  picture.crossOrigin = 'anonymous';
-  try {
-    await new Promise((resolve, reject) => {
-      picture.onload = resolve;
-      picture.onerror = () => reject(new Error('The picture could not be loaded'));
-      picture.src = address;
-    });
-  } finally {
-    if (address !== source) URL.revokeObjectURL(address);
-  }
-  return picture;
-}
-
-/** Empty for drawings (SVG), which no worker decodes, and for servers that the page may only show pictures of. */
-export async function fetchPixels(url: string): Promise<Blob | undefined> {
-  const answer = await fetch(url, { priority: 'low' }).catch(() => undefined);
-  const file = answer?.ok ? await answer.blob() : undefined;
-  return file?.type.startsWith('image/svg') ? undefined : file;
-}
 
 /**
  * The board's pictures, as copies no larger than they are seen: some kilobytes can hold a picture that takes seconds
@@ -75,7 +53,7 @@ export class PictureStore {
   readonly get = ({ url, box }: PictureElement): HTMLImageElement | ImageBitmap | undefined => {
     const picture = this.pictures.get(url) ?? this.load(url);
     const { file, size, scale, shown } = picture;
-    if (!file || picture.hasFailed) return shown;
+    if (!file || picture.failure) return shown;
     const width = (box.w / GRID) * this.board.width;
     const height = (box.h / GRID) * this.board.height;
     const needed = Math.min(1, Math.max(width / size.width, height / size.height));
@@ -97,26 +75,29 @@ export class PictureStore {
   async ready(elements: readonly PictureElement[], longest: number): Promise<void> {
     const end = performance.now() + longest;
     const isMissing = (element: PictureElement) =>
-      !this.get(element) && !this.pictures.get(element.url)!.hasFailed;
+      !this.get(element) && !this.pictures.get(element.url)!.failure;
     while (!this.isClosed && performance.now() < end && elements.filter(isMissing).length > 0) {
       await wait(LOOK_MS);
     }
   }
 
-  /** Gives back the memory of pictures that are not among these. */
+  /** Gives back the memory of pictures that are not among these, and asks for them no more. */
   keep(elements: readonly PictureElement[]): void {
     const kept = new Set(elements.map(({ url }) => url));
     let spare = 0;
     for (const picture of [...this.pictures.values()].reverse()) {
-      if (kept.has(picture.url)) continue;
-      if (picture.shown) spare += pixelsOf(picture.shown);
-      if (!picture.shown || spare > MOST_SPARE_PIXELS) this.drop(picture);
+      const { url, shown, file, failure } = picture;
+      if (kept.has(url)) continue;
+      if (shown) spare += pixelsOf(shown);
+      // What is on its way comes anyway: the page may be turned back, or be waited for.
+      const isOfNoUse = shown ? spare > MOST_SPARE_PIXELS : file !== undefined || failure === 'passing';
+      if (isOfNoUse) this.drop(picture);
     }
   }
 
   /** Failed pictures are loaded again when they are next drawn. */
   retry(): void {
-    for (const picture of this.pictures.values()) if (picture.hasFailed) this.drop(picture);
+    for (const picture of this.pictures.values()) if (picture.failure) this.drop(picture);
   }
 
   close(): void {
@@ -141,23 +122,28 @@ export class PictureStore {
   /** Tries again until the picture is there, or of no use any more: the line may be broken. */
   private async open(picture: BoardPicture): Promise<void> {
     for (let pause = FIRST_RETRY_MS; this.pictures.get(picture.url) === picture; pause *= 2) {
-      if (await this.read(picture)) return this.onChange(picture.url);
-      picture.hasFailed = true;
+      try {
+        await this.read(picture);
+        return this.onChange(picture.url);
+      } catch (error) {
+        picture.failure = error instanceof NoPicture ? 'final' : 'passing';
+        if (picture.failure === 'final') return;
+      }
       await wait(Math.min(pause, LONGEST_RETRY_MS));
     }
   }
 
-  private async read(picture: BoardPicture): Promise<boolean> {
-    try {
-      const file = await fetchPixels(picture.url);
-      const image = await openPicture(file ?? picture.url);
-      picture.hasFailed = file && isTooLarge(image);
-      if (!file) picture.shown = image;
-      else Object.assign(picture, { file, size: { width: image.width, height: image.height } });
-      return true;
-    } catch {
-      return false;
-    }
+  private async read(picture: BoardPicture): Promise<void> {
+    const { url } = picture;
+    let file = await fetchPicture(url);
+    const itself = file ? undefined : await openPicture(url);
+    // It can be shown: perhaps the line was broken for a moment only.
+    file ??= await fetchPicture(url);
+    const image = itself && !file ? itself : await openFile(file!);
+    const isCopied = file !== undefined && !isDrawing(file);
+    picture.failure = isCopied && isTooLarge(image) ? 'final' : undefined;
+    if (isCopied) Object.assign(picture, { file, size: { width: image.width, height: image.height } });
+    else picture.shown = image;
   }
 
   private async copyAll(): Promise<void> {
@@ -186,7 +172,7 @@ export class PictureStore {
         picture.shown = await openPicture(file);
       }
     } catch {
-      picture.hasFailed = !picture.shown;
+      picture.failure = picture.shown ? undefined : 'final';
     }
     this.onChange(picture.url);
   }

@@ -63,7 +63,8 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   /** Why the last picture hasn't been added. */
   isPictureTooLarge = false;
   private hasSyncOutput = false;
-  private snapshotResolve: ((image: string) => void) | undefined;
+  /** Who waits for a picture of the board; it answers in the order of the questions. */
+  private readonly snapshots: ((image: string) => void)[] = [];
   /** The user turned the page here: its change puts the board's ratio right. */
   private selfSwitchBoard = false;
 
@@ -108,10 +109,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
     board.on('TEB_GOTOSTEP', (currentStep, totalStep) =>
       this.emit('stepChanged', { currentStep, totalStep }),
     );
-    board.on('TEB_SNAPSHOT', ({ image }) => {
-      this.snapshotResolve?.(image);
-      this.snapshotResolve = undefined;
-    });
+    board.on('TEB_SNAPSHOT', ({ image }) => this.snapshots.shift()?.(image));
     board.on('TEB_VIDEO_STATUS_CHANGED', (record) => this.emit('videoStatusChanged', record));
     board.on('TEB_H5PPT_STATUS_CHANGED', (status, file) => this.emit('pptStatusChanged', status, file));
     board.on('TEB_AUDIO_STATUS_CHANGED', (record) => this.emit('audioStatusChanged', record));
@@ -254,10 +252,10 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   addMusic = (address: string) => this.board.addAudioElement(address);
   getElementList = (boardId?: string) => this.board.getElementList(boardId);
 
-  /** Only the newest request is answered. */
+  /** A data address; empty when there is no picture. */
   snapshot(): Promise<string> {
     return new Promise((resolve) => {
-      this.snapshotResolve = resolve;
+      this.snapshots.push(resolve);
       this.board.snapshot();
     });
   }
@@ -272,7 +270,6 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
 
   destroy(): void {
     this.board.destroy();
-    // Whoever waits for a picture of this board learns that there is none.
-    this.snapshotResolve?.('');
+    for (const answer of this.snapshots.splice(0)) answer('');
   }
 }

@@ -1,3 +1,4 @@
+import { atMost } from '@common/at-most';
 import { bigClassIpc } from '@classroom/bridge';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -27,6 +28,18 @@ function downloaded(name: string): Promise<boolean> {
   });
 }
 
+/** The browser tells only the names of the files that it has saved, and two can have the same one. */
+const inTurn = atMost(1);
+
+async function download(image: string, name: string): Promise<boolean> {
+  const address = URL.createObjectURL(dataUrlToFile(image, name));
+  const finished = downloaded(name);
+  Object.assign(document.createElement('a'), { href: address, download: name }).click();
+  const isSaved = await finished;
+  URL.revokeObjectURL(address);
+  return isSaved;
+}
+
 /** Saves a picture of the board on this computer. Nobody draws here meanwhile. */
 export async function saveBoard({ quorvoBoard: board, lesson }: ServicesRoot): Promise<void> {
   if (!board) return;
@@ -35,11 +48,8 @@ export async function saveBoard({ quorvoBoard: board, lesson }: ServicesRoot): P
   let isSaved = false;
   try {
     const name = boardFileName(lesson.getLessonData('title').title, new Date());
-    const finished = downloaded(name);
-    const address = URL.createObjectURL(dataUrlToFile(await board.snapshot(), name));
-    Object.assign(document.createElement('a'), { href: address, download: name }).click();
-    isSaved = await finished;
-    URL.revokeObjectURL(address);
+    const image = await board.snapshot();
+    isSaved = await inTurn(() => download(image, name));
   } catch (error) {
     bigClassIpc.consoleLog(error, 'error');
   }

@@ -5,8 +5,11 @@ import { useAuthModule, useOperateAuthModule, useRootStore, useToolsModule } fro
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { Whiteboard } from '@platform/whiteboard';
+import { BoardService } from '../../services/board/board-service';
+import type { RoomOptions } from '../../services/room-options';
 import { member, openClass, OWN_ID } from '../../testing/open-class';
-import { boardFileName } from './save-board';
+import { boardFileName, saveBoard } from './save-board';
 import { useLeftBar } from './use-left-bar';
 import { useSubWindowButtons } from './use-sub-window-buttons';
 import { useToolsPanel } from './use-tools-panel';
@@ -17,6 +20,31 @@ test.each([
   [' .hidden', '_hidden_20260305.png'],
 ])('the board of lesson %j is saved as %j', (title, name) => {
   expect(boardFileName(title, new Date(2026, 2, 5))).toBe(name);
+});
+
+test('each press on save ends with its own notice, and with the pen in hand', async () => {
+  const events = new TinyEventEmitter<{ TEB_SNAPSHOT: [{ image: string }] }>();
+  const known: Record<string, unknown> = { on: events.on.bind(events), setDrawEnable: vi.fn() };
+  const board = new Proxy(known, { get: (_target, name: string) => known[name] ?? (() => {}) });
+  const quorvoBoard = new BoardService(board as unknown as Whiteboard, {} as RoomOptions);
+  const { root, shell } = openClass({
+    services: { quorvoBoard, lesson: { getLessonData: () => ({ title: 'Maths' }) } },
+  });
+  const notices = { success: vi.spyOn(toast, 'success'), error: vi.spyOn(toast, 'error') };
+
+  const first = saveBoard(root);
+  const second = saveBoard(root);
+  events.emit('TEB_SNAPSHOT', { image: '' });
+  await first;
+  expect(notices.error).toHaveBeenCalledOnce();
+  events.emit('TEB_SNAPSHOT', { image: 'data:image/png;base64,AAAA' });
+  await vi.waitFor(() => {
+    const fileName = boardFileName('Maths', new Date());
+    shell.receive('boardDownloadFinished', [{ state: 'completed', fileName }]);
+    expect(notices.success).toHaveBeenCalledOnce();
+  });
+  await second;
+  expect(known.setDrawEnable).toHaveBeenLastCalledWith(true);
 });
 
 const RESPONDER = 2;
