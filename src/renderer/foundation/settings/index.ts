@@ -1,3 +1,4 @@
 export * from './clock';
 export * from './local-store';
+export * from './own-account';
 export * from './system-info';

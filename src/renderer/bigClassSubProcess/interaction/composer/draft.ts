@@ -1,6 +1,6 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { parsedJson } from '@common/parsed-json';
-import { LocalStore } from '@foundation/settings';
+import { LocalStore, ownAccount } from '@foundation/settings';
 import type { DraftPart } from '@foundation/chat';
 
 export interface Draft {
@@ -46,7 +46,12 @@ export function toOutgoing({ parts, quote }: Draft): OutgoingChat | undefined {
 
 const PICTURES_KEY = 'discussionDraftPictures';
 type KeptDraft = Draft & { unsent?: UnsentDraft[] };
-type StoredDraft = KeptDraft & { lessonId?: string; picturesId?: string };
+interface StoredDraft extends KeptDraft {
+  lessonId?: string;
+  /** Missing in drafts of former versions: whoever comes finds them. */
+  account?: string;
+  picturesId?: string;
+}
 interface StoredPictures {
   id: string;
   addresses: string[];
@@ -82,6 +87,7 @@ export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
     from.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
   const draft: StoredDraft = {
     lessonId: lessonId(),
+    account: ownAccount(),
     picturesId: pictures?.id,
     parts: wordsOf(parts),
     quote,
@@ -93,6 +99,7 @@ export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
 export function storedDraft(): KeptDraft | undefined {
   const draft = LocalStore.getSingleData('discussionDraft') as StoredDraft | null | undefined;
   if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
+  if ((draft.account ?? ownAccount()) !== ownAccount()) return undefined;
   const { id, addresses: stored } = parsedJson<StoredPictures>(localStorage.getItem(PICTURES_KEY)) ?? {};
   const addresses = id === draft.picturesId && Array.isArray(stored) ? [...stored] : [];
   const withPictures = (words: readonly DraftPart[]) =>
