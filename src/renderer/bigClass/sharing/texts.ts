@@ -14,5 +14,8 @@ export const sharingText = ownTexts({
   remove: { zh: '移除', en: 'Remove' },
   youEnded: { zh: '你已结束屏幕共享', en: 'You have ended screen sharing' },
   youRefused: { zh: '你未同意屏幕共享', en: 'You did not agree to share your screen' },
-  canHelp: { zh: '可操作学员电脑', en: 'You can work this computer' },
+  canHelp: {
+    zh: '可操作学员电脑，按 F6 回到教室',
+    en: 'You can work this computer. F6 leads back to the class',
+  },
 });

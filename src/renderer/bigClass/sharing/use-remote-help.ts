@@ -7,6 +7,7 @@ import { findMember, isStudentMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import { RobotCommands, type RemoteInput, type RemotePosition } from '@common/remote-control';
 import { useClassroom } from '../page';
+import { useRemoteKeys } from './use-remote-keys';
 
 /** Pointer moves travel about 20 times a second. */
 const MOVE_INTERVAL_MS = 50;
@@ -141,20 +142,16 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     click(RobotCommands.RIGHT_CLICK, event);
   }
 
-  /** Keys in a field or a dialog of this window stay here. */
-  function type(event: KeyboardEvent): void {
-    const target = event.target as HTMLElement;
-    if (!mayHelp.value || target.closest?.('input, textarea, [contenteditable], [role="dialog"]')) return;
-    const { keyCode, shiftKey: shift, metaKey: meta, altKey: alt, ctrlKey: control } = event;
-    send(RobotCommands.KEY, { keyCode, shift, meta, alt, control });
-  }
-
   useEventListener(view, 'pointerdown', press);
   useEventListener(view, 'contextmenu', openMenu);
   useEventListener(window, 'pointermove', move);
   useEventListener(window, 'pointerup', letGo);
   useEventListener(window, ['pointercancel', 'blur'], release);
-  useEventListener(window, 'keydown', type);
+  useRemoteKeys(
+    view,
+    () => mayHelp.value,
+    (key) => send(RobotCommands.KEY, key),
+  );
   watch(mayHelp, (isAllowed) => {
     if (!isAllowed) release();
     if (isOwnRoleTeacher(self.role) || self.userInfo.on_platform) return;
