@@ -285,6 +285,10 @@ test('back from the next page, slides stand at their last step, for everybody an
   const student = await room.enter('919', 'lu_0_2');
   const cors = { 'access-control-allow-origin': '*' };
   await teacher.route('**/h5/steps.json', (route) => route.fulfill({ json: [3, 1], headers: cors }));
+  // The server has no time at first.
+  await teacher.route('**/h5/steps.json', (route) => route.fulfill({ status: 503, headers: cors }), {
+    times: 1,
+  });
   const info = (page: Page) => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!);
   const shown = async (page: Page) => {
     const { currentPageIndex, currentPageStep } = await info(page);

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { BoardSettings } from './contract';
 import type { BoardCore, Origin } from './core';
 import { LaserDots } from './draw/laser-dots';
@@ -8,6 +9,9 @@ import { MediaBox } from './media/media-box';
 import type { Change } from './model/changes';
 import type { BoardElement } from './model/elements';
 import type { BoardFile } from './model/outline';
+
+/** Some servers never tell how many steps the slides have. */
+const STEPS_RETRY_MS = [2000, 5000, 10_000, 20_000];
 
 const SLIDES_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, timeout: 4, failed: 5 };
 const DOCUMENT_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, failed: 4, timeout: 5 };
@@ -86,6 +90,7 @@ export class BoardView {
   }
 
   destroy(): void {
+    this.core.state.steps.clear();
     this.courseware.hide();
     this.media.destroy();
     this.lasers.clear();
@@ -182,12 +187,22 @@ export class BoardView {
   private async learnSteps(file: BoardFile): Promise<void> {
     const { state } = this.core;
     if (state.steps.has(file.id)) return;
-    state.steps.set(file.id, []);
-    const steps = await readSteps(file).catch(() => undefined);
+    const unknown: number[] = [];
+    state.steps.set(file.id, unknown);
+    // Not after a refresh, which asks anew, or the board's end.
+    const isAwaited = () => state.steps.get(file.id) === unknown;
+    for (const pause of STEPS_RETRY_MS) {
+      const steps = await readSteps(file).catch(() => undefined);
+      if (!isAwaited()) return;
+      if (steps) {
+        state.steps.set(file.id, steps);
+        if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
+        return;
+      }
+      await wait(pause);
+    }
     // The next page change tries again.
-    if (!steps) return void state.steps.delete(file.id);
-    state.steps.set(file.id, steps);
-    if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
+    if (isAwaited()) state.steps.delete(file.id);
   }
 
   private pageStatus(status: PageStatus, file: BoardFile): void {

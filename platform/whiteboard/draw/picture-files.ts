@@ -21,7 +21,7 @@ export async function openPicture(source: string | Blob): Promise<HTMLImageEleme
 export class NoPicture extends Error {}
 
 /** Of a page that is still being drawn, and of a server that has no time now. */
-const isPassing = (status: number): boolean => [202, 408, 429].includes(status) || status >= 500;
+export const isPassing = (status: number): boolean => [202, 408, 429].includes(status) || status >= 500;
 
 /** Empty without an answer, and for servers that the page may only show pictures of. */
 export async function fetchPicture(url: string): Promise<Blob | undefined> {

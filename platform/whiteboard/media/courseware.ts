@@ -1,4 +1,5 @@
 import { isDrawnLater } from '../../storage/late-pages';
+import { isPassing } from '../draw/picture-files';
 import type { BoardFile, Page } from '../model/outline';
 import { FailureReports } from './failures';
 
@@ -27,9 +28,11 @@ export function thumbnail(file: BoardFile, page: Page): string {
   return page.number > 0 ? `${folderOf(file.url)}/thumbnail/${page.number}.jpg` : BLANK;
 }
 
-/** Number of animation steps of each page, 1 by default. Rejects without a connection. */
+/** Number of animation steps of each page, 1 by default. Rejects when a later request may get another answer. */
 export async function readSteps(file: BoardFile): Promise<number[]> {
-  const response = await fetch(`${folderOf(file.url)}/h5/steps.json`);
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  const response = await fetch(`${folderOf(file.url)}/h5/steps.json`, { signal });
+  if (isPassing(response.status)) throw new Error(`The slides' server answered ${response.status}`);
   const steps: unknown = response.ok ? await response.json().catch(() => []) : [];
   return Array.isArray(steps) ? steps.map((count) => Math.max(1, Number(count) || 1)) : [];
 }
