@@ -114,7 +114,7 @@ function paintText(
   context.textBaseline = 'alphabetic';
   // The same baseline as in the text box, so that the text doesn't move when the box closes.
   const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = context.measureText('字');
-  const baseline = (size * TEXT_LINE_HEIGHT + ascent - descent) / 2;
+  const baseline = Math.floor((size * TEXT_LINE_HEIGHT - ascent - descent) / 2) + ascent;
   element.text.split('\n').forEach((line, index) => {
     context.fillText(line, x, y + index * size * TEXT_LINE_HEIGHT + baseline);
   });

@@ -4,10 +4,11 @@ export const TEXT_FONT = "'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', 
 
 /**
  * Styles of the board's shadow tree, which isolates them from the page's. Divisions by --zoom keep outlines,
- * handles and laser pointers at the same size on a zoomed board.
+ * handles and laser pointers at the same size on a zoomed board. The frame clips: a hidden overflow would scroll to
+ * the text cursor.
  */
 export const STYLE = `
-:host { position: absolute; overflow: hidden; z-index: 0; touch-action: none; user-select: none }
+:host { position: absolute; overflow: clip; z-index: 0; touch-action: none; user-select: none }
 .sheet { position: absolute; inset: 0; transform-origin: 0 0 }
 .layer { position: absolute; inset: 0; width: 100%; height: 100%; pointer-events: none }
 div.layer { container-type: size }

@@ -1,4 +1,5 @@
 import { GRID, type Point } from '../wire';
+import type { Box } from '../model/elements';
 import { Canvases } from './canvases';
 import { STYLE } from './style';
 
@@ -79,6 +80,18 @@ export class Surface {
   clampCentre(scale: number, centre: number): number {
     const half = 0.5 / scale;
     return Math.min(1 - half, Math.max(half, centre));
+  }
+
+  /** The part of the board that the zoom leaves in sight. */
+  shownPart(): Box {
+    const { scale, x, y } = this.zoom;
+    const side = GRID / scale;
+    return {
+      x: this.clampCentre(scale, x) * GRID - side / 2,
+      y: this.clampCentre(scale, y) * GRID - side / 2,
+      w: side,
+      h: side,
+    };
   }
 
   toBoard(event: { clientX: number; clientY: number }): Point {

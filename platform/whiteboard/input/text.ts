@@ -3,14 +3,22 @@ import { toPixels } from '../draw/paint';
 import { TEXT_FONT } from '../draw/style';
 import { TEXT_LINE_HEIGHT, toGrid } from '../model/elements';
 import { addition } from '../sync/undo';
+import { shownText } from './shown-text';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
-const LONGEST_TEXT = 1000;
+/** A full board in the smallest letters; its record still travels as one message. */
+const LONGEST_TEXT = 3000;
+/** Steps in which text that needs more room gets it. */
+const WIDER = GRID / 50;
+const SMALLER = 0.95;
 
 /** A click opens a text box; leaving it puts the text on the board. */
 export class TextTool implements Tool {
   private box?: HTMLTextAreaElement;
+  private clicked: Point = { x: 0, y: 0 };
   private at: Point = { x: 0, y: 0 };
+  /** Of the letters: smaller than chosen if the board has no room for them. */
+  private size = 0;
   private style = { size: 0, color: '' };
 
   constructor(private readonly host: ToolHost) {}
@@ -19,77 +27,74 @@ export class TextTool implements Tool {
     // Otherwise the click would take the focus from the new text box.
     event.preventDefault();
     if (this.box) return this.leave();
-    const { size, color } = (this.style = { ...this.host.text });
-    const lineHeight = size * TEXT_LINE_HEIGHT;
-    this.at = {
-      x: toGrid(Math.min(x, GRID - size)),
-      y: toGrid(Math.min(y - lineHeight / 2, GRID - lineHeight)),
-    };
+    this.style = { ...this.host.text };
+    this.clicked = { x, y };
     const box = document.createElement('textarea');
     box.className = 'text';
     box.maxLength = LONGEST_TEXT;
     box.spellcheck = false;
-    Object.assign(box.style, {
-      left: `${(this.at.x / GRID) * 100}%`,
-      top: `${(this.at.y / GRID) * 100}%`,
-      maxWidth: `${(1 - this.at.x / GRID) * 99}%`,
-      fontSize: `${(size / GRID) * 100}cqh`,
-      color,
-    });
+    box.style.color = this.style.color;
     box.addEventListener('keydown', (key) => {
       // Typing must not trigger the page's keyboard shortcuts.
       key.stopPropagation();
       if (key.key === 'Escape' && !key.isComposing) this.leave();
     });
+    box.addEventListener('input', () => this.fit(box));
     box.addEventListener('blur', () => this.leave());
     this.host.surface.tools.append(box);
     this.box = box;
+    this.fit(box);
     box.focus();
   }
 
   leave(): void {
-    const { box } = this;
+    const { box, size } = this;
     if (!box) return;
     this.box = undefined;
-    const text = box.value.trim() ? asShown(box).trimEnd() : '';
+    const zoom = GRID / this.host.surface.shownPart().w;
+    const text = box.value.trim() ? shownText(box, (written) => this.measure(written) * zoom).trimEnd() : '';
     box.remove();
     if (!text) return;
     const id = this.host.newElementId();
-    const { size, color } = this.style;
-    this.host.act({ action: 4, el: id, at: this.at, w: this.widthOf(text), text, size, c: color });
+    const widest = Math.max(...text.split('\n').map((line) => this.measure(line)));
+    const w = Math.ceil((widest / Math.max(1, this.host.surface.frame.clientWidth)) * GRID);
+    this.host.act({ action: 4, el: id, at: this.at, w, text, size, c: this.style.color });
     this.host.remember(addition([id]));
   }
 
-  private widthOf(text: string): number {
+  /**
+   * Keeps all lines on the shown part of the board. They are wrapped at its right edge; at its lower edge the text
+   * moves up, then it becomes wider, and only what has no room even so becomes smaller.
+   */
+  private fit(box: HTMLTextAreaElement): void {
+    const { surface } = this.host;
+    const shown = surface.shownPart();
+    const right = shown.x + shown.w;
+    const heightAt = (left: number, size: number) => {
+      box.style.left = `${(left / GRID) * 100}%`;
+      box.style.maxWidth = `${((right - left) / GRID) * 99}%`;
+      box.style.fontSize = `${(size / GRID) * 100}cqh`;
+      return surface.pixelsToGrid(box.getBoundingClientRect().height);
+    };
+    let { size } = this.style;
+    while (size > 1 && heightAt(shown.x, size) > shown.h) size = Math.floor(size * SMALLER);
+    let x = Math.max(shown.x, Math.min(this.clicked.x, right - size));
+    let height = heightAt(x, size);
+    while (height > shown.h && x > shown.x) height = heightAt((x = Math.max(shown.x, x - WIDER)), size);
+
+    const top = this.clicked.y - (size * TEXT_LINE_HEIGHT) / 2;
+    const y = Math.max(shown.y, Math.min(top, shown.y + shown.h - height));
+    this.size = size;
+    this.at = { x: toGrid(x), y: toGrid(y) };
+    box.style.left = `${(this.at.x / GRID) * 100}%`;
+    box.style.top = `${(this.at.y / GRID) * 100}%`;
+  }
+
+  /** Width in pixels on a board that isn't zoomed. */
+  private measure(text: string): number {
     const { clientWidth: width, clientHeight: height } = this.host.surface.frame;
     const context = document.createElement('canvas').getContext('2d')!;
-    context.font = `${toPixels(this.style.size, { width, height })}px ${TEXT_FONT}`;
-    const widest = Math.max(...text.split('\n').map((line) => context.measureText(line).width));
-    return Math.ceil((widest / Math.max(1, width)) * GRID);
+    context.font = `${toPixels(this.size, { width, height })}px ${TEXT_FONT}`;
+    return context.measureText(text).width;
   }
-}
-
-/** The text with the box's soft line breaks turned into real ones. */
-function asShown(box: HTMLTextAreaElement): string {
-  const copy = document.createElement('div');
-  copy.className = box.className;
-  copy.style.cssText = box.style.cssText;
-  copy.style.width = getComputedStyle(box).width;
-  copy.textContent = box.value;
-  box.after(copy);
-  const letters = document.createRange();
-  let shown = '';
-  let line = -Infinity;
-  let index = 0;
-  for (const letter of box.value) {
-    letters.setStart(copy.firstChild!, index);
-    letters.setEnd(copy.firstChild!, (index += letter.length));
-    const { top, height } = letters.getBoundingClientRect();
-    const isNextLine = height > 0 && top > line + height / 2;
-    if (isNextLine && shown && !shown.endsWith('\n')) shown += '\n';
-    if (isNextLine) line = top;
-    shown += letter;
-  }
-  copy.remove();
-  return shown;
 }
