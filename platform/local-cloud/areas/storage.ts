@@ -10,14 +10,17 @@ import { bytesOnDisk } from '../rates';
 import { isDiskFull } from '../storage/disk-room';
 import { contentOf, keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
 import { openPartUploads } from '../storage/part-uploads';
+import { hasPages } from '../transcoding/transcoder';
 import { MINUTE, SECOND } from '../world/clock';
 import { find } from '../world/find';
 import { teaches } from '../world/teaches';
 import { newToken } from '../world/world';
 
 const PREFIX = '/local/storage/';
-/** Named by time and file name, which others can guess. Its pages show the pictures that are made of it. */
-const DOCUMENT = /^[^/]+\/(?:big|public)_class\/[^/]+\/file\/\d+\/.*\.(pdf|docx?|pptx?)$/i;
+/** Named by time and file name, which others can guess. */
+const COURSEWARE = /^[^/]+\/(?:big|public)_class\/[^/]+\/file\/\d+\//i;
+/** Its pages show the pictures that are made of it. */
+const isDocument = (key: string) => COURSEWARE.test(key) && hasPages(key);
 const CREDENTIALS_LIFETIME = 30 * MINUTE;
 const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
@@ -166,7 +169,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
               refuse(response, STORAGE_FULL, 'InsufficientStorage', 'The server has no room for this file');
             } else throw error;
           }
-        } else if (!DOCUMENT.test(key) && existsSync(objects.path(key))) {
+        } else if (!isDocument(key) && existsSync(objects.path(key))) {
           await sendFile(request, response, objects.path(key), mediaType(key));
         } else {
           refuse(response, 404, 'NoSuchKey', 'There is no such object');

@@ -20,7 +20,8 @@ const SHORTEST_WORK_MS = 2 * SECOND;
 export const isPartial = ({ pages_done }: Material) => pages_done !== undefined;
 
 export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
-export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].includes(suffixOf(name));
+export const isSlides = (name: string) => ['ppt', 'pptx'].includes(suffixOf(name));
+export const hasPages = (name: string) => isSlides(name) || ['pdf', 'doc', 'docx'].includes(suffixOf(name));
 
 const describe = ({ width, height, steps }: Outline) => ({
   resolution: `${width}x${height}`,

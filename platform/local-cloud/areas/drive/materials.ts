@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CloudRequest, CloudServices, FieldValue } from '../../contract';
 import { MEDIA_NOTE, PROBLEMS } from '../../transcoding/problems';
-import { suffixOf } from '../../transcoding/transcoder';
+import { isSlides, suffixOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import type { World } from '../../world/world';
 import { badFields } from '../support/refusals';
@@ -17,8 +17,8 @@ export function dealState(material: Material, now: number): 0 | 1 | 2 | 3 {
 }
 
 function resultUrl(material: Material, origin: string): string {
-  const isSlides = ['ppt', 'pptx'].includes(suffixOf(material.url) || suffixOf(material.name));
-  return `${origin}/local/pages/${material.id}/${isSlides ? 'h5/index.html' : 'picture/'}`;
+  const name = suffixOf(material.url) ? material.url : material.name;
+  return `${origin}/local/pages/${material.id}/${isSlides(name) ? 'h5/index.html' : 'picture/'}`;
 }
 
 /** Why the file can't be used, or what its pages lack. */

@@ -1,4 +1,6 @@
+import { DOCUMENT_TYPES } from '@common/document-types';
 import type { CloudRequest, CloudServices, Fields, Routes } from '../../contract';
+import { suffixOf } from '../../transcoding/transcoder';
 import { SECOND, timeText } from '../../world/clock';
 import type { LibraryItem, Studio } from '../../world/studio-model';
 import { pageOf } from '../support/paging';
@@ -12,7 +14,6 @@ const [PICTURE, FILE, AUDIO, VIDEO] = [0, 1, 2, 3];
 const COURSEWARE = 2;
 const WEB_ADDRESS = /^https?:\/\//;
 const ADDRESSES = ['file_url', 'pic_url', 'audio_url', 'video_url'];
-const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, docx: 3, xls: 4, xlsx: 4 };
 
 /** Material library of a live: files, pictures, sounds and videos. */
 export function libraryRoutes(services: CloudServices, studios: Studios): Routes {
@@ -62,7 +63,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
       const { id } = add(caller, PICTURE, picture, address);
       return { server_id: id, pic_url_compressed: address, created_at };
     }
-    const file_type = FILE_TYPES[name.split('.').pop()?.toLowerCase() ?? ''] ?? 1;
+    const file_type = DOCUMENT_TYPES[suffixOf(name)] ?? 1;
     const file = { file_name: name, file_size: numberOf(fields.file_size), file_type, file_url: address };
     return { file_id: add(caller, FILE, file, address).id, created_at };
   }

@@ -11,7 +11,7 @@ import { readBody } from '../../http/body';
 import { mediaType, sendFile } from '../../http/file';
 import { checkDiskRoom } from '../../storage/disk-room';
 import { LARGEST_PICTURE_BYTES } from '../../storage/pictures';
-import { hasPages, suffixOf, transcoderOf } from '../../transcoding/transcoder';
+import { hasPages, isSlides, transcoderOf } from '../../transcoding/transcoder';
 import type { Member } from '../../world/room-model';
 import { studentOf } from '../rights/class-members';
 
@@ -81,10 +81,9 @@ export function createBoardFiles(services: CloudServices) {
       resolution: '',
     };
     tasks.set(id, task);
-    const suffix = suffixOf(name);
     transcoder.storePages(id, bytes).then(
       ({ steps, width, height }) => {
-        const end = suffix.startsWith('ppt') ? 'h5/index.html' : 'picture/';
+        const end = isSlides(name) ? 'h5/index.html' : 'picture/';
         const resultUrl = `${origin()}/local/pages/${id}/${end}`;
         Object.assign(task, {
           status: 'FINISHED',

@@ -62,7 +62,10 @@ const KINDS = new Map<string, FileKind>([
 ]);
 
 /** For the `accept` of a file chooser. */
-export const ACCEPTED_FILES = [...KINDS.keys()].map((suffix) => `.${suffix}`).join(', ');
+const accepted = (isWanted = (_: FileKind) => true) =>
+  [...KINDS].flatMap(([suffix, kind]) => (isWanted(kind) ? `.${suffix}` : [])).join(', ');
+export const ACCEPTED_FILES = accepted();
+export const ACCEPTED_DOCUMENTS = accepted(({ type }) => type === MaterialTypes.DOCUMENT);
 
 /** The first of the names (or addresses) that has a known suffix decides. */
 export function fileKindOf(...names: string[]): FileKind | undefined {

@@ -1,5 +1,6 @@
 import { useRoomModule } from '../../store';
 import { eachOf, numbersOf } from '@common/wire-numbers';
+import { fileKindOf, isSlides, MaterialTypes } from '@foundation/courseware';
 import { readCourseware, type CoursewareInUse } from '../../records';
 import { me, postToLive } from './posts';
 
@@ -64,21 +65,13 @@ export const coursewareCommands = {
     }),
 };
 
-/** Where a document's thumbnails lie: this part of its address gives way to theirs. */
-const THUMBNAIL_MARKS: Record<string, string> = {
-  doc: '/picture/',
-  docx: '/picture/',
-  pdf: '/picture/',
-  ppt: '/h5/index.html',
-  pptx: '/h5/index.html',
-};
-
 /** Address of each page's thumbnail; none for files without pages. */
 export function thumbnailsOf(file: Pick<CoursewareInUse, 'file_name' | 'page_count' | 'thumbnail_url'>) {
-  const extension = file.file_name?.split('.').pop()?.toLowerCase() ?? '';
-  const mark = Object.hasOwn(THUMBNAIL_MARKS, extension) && THUMBNAIL_MARKS[extension];
+  const kind = fileKindOf(file.file_name ?? '');
   const pages = Math.trunc(Number(file.page_count));
-  if (!mark || !(pages > 0) || !file.thumbnail_url) return [];
+  if (kind?.type !== MaterialTypes.DOCUMENT || !(pages > 0) || !file.thumbnail_url) return [];
+  // This part of the document's address gives way to that of the thumbnails.
+  const mark = isSlides(kind) ? '/h5/index.html' : '/picture/';
   return Array.from({ length: pages }, (_, index) => {
     const name = `${index + 1}.jpg`;
     return file.thumbnail_url.includes(mark)

@@ -1,3 +1,4 @@
+import { DOCUMENT_TYPES } from '@common/document-types';
 import { courseFileText } from '@foundation/courseware/texts';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
@@ -29,7 +30,7 @@ export const MATERIAL_RULES: Readonly<Record<MaterialKind, KindRules>> = {
     code: 1,
     notice: [2, 'file'],
     title: 'l_materialFile',
-    suffixes: { pdf: 1, ppt: 2, pptx: 2, doc: 3, docx: 3, xls: 4, xlsx: 4 },
+    suffixes: DOCUMENT_TYPES,
     largestBytes: 100 * MEGABYTE,
     hint: 'l_materialTip',
     wrongKind: 'l_supportedFileFormat',

@@ -1,5 +1,6 @@
 import { reactive } from 'vue';
 import { DEFAULT_FILE, followBoard, onBoardEvent } from '@foundation/board';
+import { fileKindOf, isSlides } from '@foundation/courseware';
 import { useClassroom } from '../../../page';
 
 export interface PageList {
@@ -11,8 +12,6 @@ export interface PageList {
   /** Slides whose pages build up step by step. */
   hasSteps: boolean;
 }
-
-const SLIDES = /\.pptx?$/i;
 
 /** The pages of the shown file. Views that use it hear the board's events after it. */
 export function usePageList(): PageList {
@@ -37,7 +36,7 @@ export function usePageList(): PageList {
         isCourseware,
         pages: isCourseware ? thumbnails : info.boardInfoList.map(({ boardId }) => boardId),
         currentIndex: info.currentPageIndex,
-        hasSteps: SLIDES.test(info.title),
+        hasSteps: isSlides(fileKindOf(info.title)),
       } satisfies PageList);
     }
     read();
