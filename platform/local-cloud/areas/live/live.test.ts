@@ -81,6 +81,7 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   await enter(guest, 'pc2');
   await start(host);
   await get(guest, '_alive/client/to_rush_start_live');
+  await get(guest, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1 });
   await get(guest, `${HOME}/start_live`);
   const kinds: string[] = [];
   await vi.waitFor(() => {
@@ -89,6 +90,8 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   });
   expect(kinds).not.toContain('pauseStreaming');
   expect((await room()).main_user_id).toBe('u_t2');
+  // The former presenter's line may be dead: he can't leave the stage himself.
+  expect(Object.keys(platform.cloud.services.world.data.lives.live_1!.studio!.stage)).toEqual(['u_t2']);
   for (const user of [guest, host]) await get(user, '_alive/client/change_lecturer');
   expect((await room()).main_user_id).toBe('u_t2');
 

@@ -8,7 +8,7 @@ import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
 import { isApplicant, type Place } from './connection-lists';
 import type { Connections } from './connections';
-import { createLayouts } from './layouts';
+import { createLayouts, dropStream } from './layouts';
 import { textOf, type Caller, type Studios } from './studios';
 
 /** Simulated delay of a stream's start. */
@@ -21,6 +21,13 @@ const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
 function endPush(live: Live, studio: Studio, now: number): void {
   live.total_seconds = secondsOnAir(live, studio, now);
   studio.push = { state: 0, user_id: '', since: 0 };
+}
+
+/** A former presenter with a dead line would stand beside the new one until the server notices. */
+function giveWay({ is_round_table }: Live, studio: Studio): void {
+  if (is_round_table) return;
+  delete studio.stage[studio.push.user_id];
+  dropStream(studio, studio.push.user_id);
 }
 
 /** Another client of this teacher counts by now. */
@@ -107,6 +114,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
+      if (studio.push.user_id !== me) giveWay(live, studio);
       // A take-over is no end of the push: send no "pauseStreaming".
       endPush(live, studio, world.now());
       studio.push = { state: 1, user_id: me, since: world.now() };
