@@ -1,6 +1,9 @@
 import type { CursorImage } from '@platform/whiteboard';
 
-/** Pointers of the board's tools, drawn here so that they are there at once. */
+/**
+ * Pointers of the board's tools, drawn here so that they are there at once. Eraser and laser work where their upper left
+ * corner is, so rubber and dot lie there.
+ */
 
 const drawing = (size: number, shapes: string) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -15,13 +18,13 @@ const PEN = image(drawing(16, cross('#fff', 3) + cross('#1b1e26', 1.4)), 8, 8);
 const ERASER = image(
   drawing(
     24,
-    '<path d="M3 12 12 3l8 8-9 9H7l-4-4z" fill="#fff" stroke="#1b1e26" stroke-width="1.4" stroke-linejoin="round"/><path d="m8 7 8 8" stroke="#1b1e26" stroke-width="1.4"/>',
+    '<path d="m1 1 9 1 11 11-8 8L2 10z" fill="#fff" stroke="#1b1e26" stroke-width="1.4" stroke-linejoin="round"/><path d="m15 7-8 8" stroke="#1b1e26" stroke-width="1.4"/>',
   ),
 );
 const LASER = image(
   drawing(
-    16,
-    '<circle cx="6" cy="6" r="6" fill="#ff2700" opacity=".3"/><circle cx="6" cy="6" r="3" fill="#ff2700"/>',
+    24,
+    '<path d="m5 5 13 13" stroke="#1b1e26" stroke-width="6" stroke-linecap="round"/><path d="m6 6 12 12" stroke="#fff" stroke-width="3.4" stroke-linecap="round"/><circle cx="2.5" cy="2.5" r="3" fill="#ff2700"/>',
   ),
 );
 const glass = (sign: string) =>
