@@ -121,6 +121,8 @@ export interface AvEngineEvents {
   onTestMicVolume: [volume: number];
   onTestSpeakerVolume: [volume: number];
   onDeviceChange: [deviceId: string, kind: DeviceKind, change: DeviceChange];
+  /** The camera or microphone works, perhaps after a failure: one that is wanted is tried again by itself. */
+  onDeviceOpened: [kind: DeviceKind];
   onNetworkQuality: [local: UserQuality, remote: UserQuality[]];
   onStatistics: [statistics: EngineStatistics];
   onRecvCustomCmdMsg: [userId: string, cmdId: number, sequence: number, text: string];

@@ -21,6 +21,9 @@ export interface EngineProblem {
 
 export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
+/** By the user or the system. */
+export const isForbidden = (error: unknown) => error instanceof Error && error.name === 'NotAllowedError';
+
 /** Maps the browser's error when a camera or microphone cannot be opened. */
 export function captureProblem(device: 'camera' | 'microphone', error: unknown): EngineProblem {
   const name = error instanceof Error ? error.name : '';

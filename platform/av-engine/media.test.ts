@@ -241,3 +241,21 @@ test('an unplugged microphone is reported once, and the next one takes its place
   });
   expect(seen).toEqual({ changes: ['removed', 'active'], listed: [false, false], current: true });
 });
+
+test('a microphone that another program has taken is told once, and heard as soon as it is free', async () => {
+  const page = await room.open(7, 'lt_anna');
+  const heard = await page.evaluate(async () => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    let tries = 0;
+    mediaDevices.getUserMedia = (wanted) =>
+      ++tries < 3 ? Promise.reject(new DOMException('', 'NotReadableError')) : open(wanted);
+    member.engine.startMicDeviceTest(50);
+    await member.next('onDeviceOpened', ['microphone']);
+    while (!member.heard.some(([name, volume]) => name === 'onTestMicVolume' && Number(volume) > 20)) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    return member.heard.filter(([name]) => name === 'onError').map(([, code]) => code);
+  });
+  expect(heard).toEqual([-1319]);
+});

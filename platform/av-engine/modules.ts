@@ -44,10 +44,16 @@ export function createModules({ host, devices, createRoom }: EngineOptions) {
     processor,
     label: () => own.userId,
     onPicture: picturesChanged,
+    onOpened: () => events.emit('onDeviceOpened', 'camera'),
     onProblem,
     onEffectsLost: (reason) => effects.fail(reason),
   });
-  const microphone: Microphone = new Microphone({ devices, onSound: soundChanged, onProblem });
+  const microphone: Microphone = new Microphone({
+    devices,
+    onSound: soundChanged,
+    onOpened: () => events.emit('onDeviceOpened', 'microphone'),
+    onProblem,
+  });
   const screen: ScreenCapture = new ScreenCapture({
     events,
     onPicture() {

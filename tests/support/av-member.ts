@@ -32,6 +32,7 @@ const EVENTS: (keyof AvEngineEvents)[] = [
   'onTestMicVolume',
   'onTestSpeakerVolume',
   'onDeviceChange',
+  'onDeviceOpened',
   'onNetworkQuality',
   'onStatistics',
   'onRecvCustomCmdMsg',

@@ -27,6 +27,7 @@ test('effects that fail late leave the newer ones alone', async () => {
     },
     label: () => '',
     onPicture() {},
+    onOpened() {},
     onProblem() {},
     onEffectsLost,
   } as never);

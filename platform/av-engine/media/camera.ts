@@ -1,5 +1,6 @@
 import type { DeviceCatalog } from '../devices/catalog';
-import { captureProblem, type EngineProblem } from '../errors';
+import { DeviceFailure } from '../devices/failure';
+import { captureProblem, isForbidden, type EngineProblem } from '../errors';
 import type { OutgoingTrack } from '../media-room';
 import { NO_EFFECTS, type PictureEffects } from '../picture/messages';
 import type { ChangedPicture, PictureProcessor } from '../picture/processor';
@@ -18,6 +19,7 @@ interface CameraOptions {
   label(): string;
   /** The picture to show and send, or none. */
   onPicture(): void;
+  onOpened(): void;
   onProblem(problem: EngineProblem): void;
   /** The picture goes on without them. */
   onEffectsLost(reason: string): void;
@@ -31,13 +33,15 @@ export class Camera {
   private background: ImageBitmap | null = null;
   private source: CameraSource | undefined;
   private changed: ChangedPicture | undefined;
-  private failedDevice: string | undefined;
   /** Effects that this machine could not draw; others are tried. */
   private failedEffects = '';
   private lingerTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly settle = settling(() => this.apply());
+  private readonly failure: DeviceFailure;
 
-  constructor(private readonly options: CameraOptions) {}
+  constructor(private readonly options: CameraOptions) {
+    this.failure = new DeviceFailure(options.onProblem, this.lookAgain);
+  }
 
   /** Undefined for those who have not opened the camera. */
   pictureFor(user: CameraUser): OutgoingTrack | undefined {
@@ -59,7 +63,7 @@ export class Camera {
   open(user: CameraUser): void {
     clearTimeout(this.lingerTimer);
     this.users.add(user);
-    this.failedDevice = undefined;
+    this.failure.end();
     if (this.source) this.options.onPicture();
     void this.settle();
   }
@@ -72,7 +76,7 @@ export class Camera {
   }
 
   deviceChanged(): void {
-    this.failedDevice = undefined;
+    this.failure.end();
     void this.settle();
   }
 
@@ -94,7 +98,8 @@ export class Camera {
   private async apply(): Promise<void> {
     const inUse = this.users.size > 0;
     const deviceId = inUse ? this.options.devices.current('camera').deviceId : '';
-    if (inUse && deviceId === this.failedDevice) return;
+    if (!inUse) this.failure.end();
+    else if (this.failure.isOf(deviceId)) return;
     const before = this.source;
     const changedBefore = this.changed;
     if (!(await this.keeps(before, deviceId))) {
@@ -118,20 +123,23 @@ export class Camera {
   }
 
   private async openSource(deviceId: string): Promise<CameraSource | undefined> {
-    const { processor, label, onProblem } = this.options;
+    const { processor, label, onOpened } = this.options;
     try {
       if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
       if (this.needsEffects) processor.prepare();
       const source = await openCamera(deviceId, this.captureSize, processor, label);
-      // After unplugging, opens the next camera.
-      source.track.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
+      source.track.addEventListener('ended', this.lookAgain);
+      this.failure.end();
+      onOpened();
       return source;
     } catch (error) {
-      this.failedDevice = deviceId;
-      onProblem(captureProblem('camera', error));
+      this.failure.add(deviceId, captureProblem('camera', error), !deviceId || isForbidden(error));
       return undefined;
     }
   }
+
+  /** After unplugging, opens the next camera. */
+  private readonly lookAgain = () => void this.options.devices.refresh().then(this.settle);
 
   /** Reports a failure only if the effects are still the chosen ones. */
   private loseEffects(reason: string, effects: PictureEffects): void {

@@ -1,6 +1,7 @@
 import { AudioQuality } from '../constants';
 import type { DeviceCatalog } from '../devices/catalog';
-import { captureProblem, ENGINE_ERRORS, messageOf, type EngineProblem } from '../errors';
+import { DeviceFailure } from '../devices/failure';
+import { captureProblem, ENGINE_ERRORS, isForbidden, messageOf, type EngineProblem } from '../errors';
 import { settling } from '../settling';
 import { openMicrophone, type MicrophoneSource, type SoundProcessing } from './microphone-source';
 import { SoundPath } from './sound-path';
@@ -11,6 +12,7 @@ interface MicrophoneOptions {
   devices: DeviceCatalog;
   /** Sound can be sent, or no longer. */
   onSound(): void;
+  onOpened(): void;
   onProblem(problem: EngineProblem): void;
 }
 
@@ -28,11 +30,13 @@ export class Microphone {
   private path: SoundPath | undefined;
   private source: MicrophoneSource | undefined;
   private computerSound: AudioNode | undefined;
-  private failed = '';
   private opening = false;
   private readonly settle = settling(() => this.apply());
+  private readonly failure: DeviceFailure;
 
-  constructor(private readonly options: MicrophoneOptions) {}
+  constructor(private readonly options: MicrophoneOptions) {
+    this.failure = new DeviceFailure(options.onProblem, this.lookAgain);
+  }
 
   get track(): MediaStreamTrack | undefined {
     const hasSound = (this.users.has('room') && this.source) || this.computerSound;
@@ -55,7 +59,7 @@ export class Microphone {
   open(user: MicrophoneUser, quality = this.quality): void {
     this.users.add(user);
     this.quality = quality;
-    this.failed = '';
+    this.failure.end();
     this.tell();
     void this.settle();
   }
@@ -72,7 +76,7 @@ export class Microphone {
   }
 
   deviceChanged(): void {
-    this.failed = '';
+    this.failure.end();
     void this.settle();
   }
 
@@ -123,7 +127,8 @@ export class Microphone {
     const { deviceId } = this.options.devices.current('microphone');
     const key = this.users.size > 0 ? JSON.stringify([deviceId, stereo, this.processing]) : '';
     const before = this.source;
-    if (key && key === this.failed) return;
+    if (!key) this.failure.end();
+    else if (this.failure.isOf(key)) return;
     if (before ? before.key === key && before.track?.readyState !== 'ended' : !key) return;
     this.opening = true;
     this.source = key ? await this.openSource(key, deviceId, stereo) : undefined;
@@ -133,28 +138,29 @@ export class Microphone {
   }
 
   private async openSource(key: string, deviceId: string, stereo: boolean) {
-    const { onProblem } = this.options;
     const path = this.openPath();
     try {
       await path.context.resume();
     } catch (error) {
-      this.failed = key;
-      onProblem({ code: ENGINE_ERRORS.audioStart, message: messageOf(error) });
+      this.failure.add(key, { code: ENGINE_ERRORS.audioStart, message: messageOf(error) }, false);
       return undefined;
     }
     try {
       const source = await openMicrophone(path.context, key, deviceId, this.processing, stereo);
       path.output.channelCount = stereo ? 2 : 1;
       source.node.connect(path.input);
-      // After unplugging, opens the next microphone.
-      source.track?.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
+      source.track?.addEventListener('ended', this.lookAgain);
+      this.failure.end();
+      this.options.onOpened();
       return source;
     } catch (error) {
-      this.failed = key;
-      onProblem(captureProblem('microphone', error));
+      this.failure.add(key, captureProblem('microphone', error), !deviceId || isForbidden(error));
       return undefined;
     }
   }
+
+  /** After unplugging, opens the next microphone. */
+  private readonly lookAgain = () => void this.options.devices.refresh().then(this.settle);
 
   private openPath(): SoundPath {
     this.path ??= new SoundPath(() => this.options.onSound());

@@ -14,7 +14,7 @@ export interface DeviceEvents {
   onDeviceChange: [kind: DeviceKind, change: DeviceChange];
   /** `userId` "" is the own user. */
   onFirstVideoFrame: [userId: string, streamType: VideoStreamType];
-  /** Another device was chosen, or the same is tried again: why it failed before counts no more. */
+  /** Another device was chosen, or the same is tried again or works: why it failed before counts no more. */
   onDeviceTried: [kind: DeviceKind];
   /** The room's microphone hears something. */
   onOwnVoice: [];
@@ -46,6 +46,7 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
     engine.on('onError', tellError);
     engine.on('onWarning', tellError);
     engine.on('onDeviceChange', (_deviceId, kind, change) => this.emit('onDeviceChange', kind, change));
+    engine.on('onDeviceOpened', (kind) => this.emit('onDeviceTried', kind));
     engine.on('onFirstVideoFrame', (userId, type) => this.emit('onFirstVideoFrame', userId, type));
     engine.on('onUserVoiceVolume', (volumes) => {
       if (volumes.some(({ userId, volume }) => !userId && volume > 0)) this.emit('onOwnVoice');

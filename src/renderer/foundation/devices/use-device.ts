@@ -19,6 +19,10 @@ const FAILURES: Partial<Record<number, [DeviceKind, ProblemKind]>> = {
   1321: ['speaker', 'failed'],
 };
 
+/** Nothing for errors of something else. */
+const failureOf = (code: number) => FAILURES[Math.abs(code)] ?? [];
+export const deviceOf = (code: number): DeviceKind | undefined => failureOf(code)[0];
+
 /** The devices of one kind, as they are plugged in and out, and why the current one doesn't work. */
 export function useDevice(service: DeviceService, kind: DeviceKind) {
   const { list, current, choose } = {
@@ -61,7 +65,7 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
       read();
     }),
     service.on('onError', (code) => {
-      const [failed, problem] = FAILURES[Math.abs(code)] ?? [];
+      const [failed, problem] = failureOf(code);
       if (failed === kind) failure.value = problem;
     }),
     service.on('onFirstVideoFrame', (userId, type) => {

@@ -1,14 +1,11 @@
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
-import { toast } from '@foundation/ui';
 import { VideoStreamType } from '@platform/av-engine/constants';
 import { useClassroom } from '../../page';
-import { deviceErrorText } from './feedback-texts';
+import { useDeviceErrors } from './use-device-errors';
 
 const VOLUME_REPORT_MS = 200;
-/** A device that comes back at once is no error to the user. */
-const ERROR_PATIENCE_MS = 3500;
 const CAMERA_ERRORS = [1111, 1112, 1301, 1314, 1316];
 
 /** Keeps the list of cameras whose picture is there, and reports broken devices. */
@@ -20,8 +17,6 @@ export function useCameras(): void {
 
   function reportError(given: number): void {
     const code = Math.abs(given);
-    const text = deviceErrorText(code);
-    if (text) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
     bigClassKpiReport({ api_msg: `trtc错误码${code}` }, { kpi_key: 'onError' });
     if (CAMERA_ERRORS.includes(code)) members.removeCameraOpenId(self.getSelfUserId);
   }
@@ -31,6 +26,7 @@ export function useCameras(): void {
     members.addCameraOpenId(userId || self.getSelfUserId);
   }
 
+  useDeviceErrors();
   endWithScope(
     quorvoTrtc.on('onError', reportError),
     quorvoTrtc.on('onFirstVideoFrame', receiveFirstFrame),

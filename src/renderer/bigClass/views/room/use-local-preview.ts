@@ -2,13 +2,10 @@ import { computed, onBeforeUnmount, onMounted, watch, type ShallowRef } from 'vu
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { useDevice } from '@foundation/devices/use-device';
-import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { deviceErrorText } from './feedback-texts';
+import { useDeviceErrors } from './use-device-errors';
 
 const LEVEL_REPORT_MS = 300;
-/** A device that comes back at once is no error to the user. */
-const ERROR_PATIENCE_MS = 3500;
 
 /** Camera and microphone before class: nobody else sees or hears them yet. */
 export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) {
@@ -38,12 +35,8 @@ export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) 
     { immediate: true },
   );
 
-  const stopListening = quorvoTrtc.on('onError', (code) => {
-    const text = deviceErrorText(code);
-    if (text && !isElsewhere()) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
-  });
+  useDeviceErrors(() => !isElsewhere());
   onBeforeUnmount(() => {
-    stopListening();
     // The class may begin while a dialog tests the devices; it ends its tests itself.
     if (!root.isShowDeviceTest) quorvoTrtc.devices.stopMicDeviceTest();
     if (!isElsewhere()) quorvoTrtc.devices.stopCameraDeviceTest();

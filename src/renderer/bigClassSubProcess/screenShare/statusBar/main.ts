@@ -11,7 +11,7 @@ startSubWindow({
     'shareModules/personalInfoModule': ['userInfo', 'role'],
     'shareModules/screenShareModule': ['isShareSound'],
     'shareModules/studentModule': ['handsUpList', 'unReadCommentList'],
-    'businessModules/statusBarModule': ['online', 'isRoomReached', 'lacksMicrophone'],
+    'businessModules/statusBarModule': ['online', 'isRoomReached', 'microphoneProblem'],
     globalModule: ['lessonState'],
   },
 });

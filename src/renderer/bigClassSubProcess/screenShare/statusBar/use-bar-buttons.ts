@@ -2,11 +2,11 @@ import { computed, reactive } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { subWindowIpc as ipc } from '@classroom/bridge';
 import { isDeviceField, MEMBER_ORDERS } from '@classroom/constants';
-import { usePersonalInfoModule, useStatusBarModule, useStudentModule } from '@classroom/store';
+import { microphoneProblem, microphoneText } from '@classroom/lesson/microphone-problem';
+import { usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { isOwnRoleTeacher } from '@common/roles';
 import { WINDOW_SIZES } from '@common/window-sizes';
-import { deviceText } from '@foundation/devices/texts';
 import { t } from '@foundation/language';
 import { pickerPlace } from './bar-bounds';
 import type { Operation } from './operations';
@@ -32,8 +32,8 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   const unread = computed(() => (opened.interaction ? '' : chat.unreadText));
   const isOnPodium = computed(() => isOwnRoleTeacher(self.role) || Boolean(self.userInfo.on_platform));
 
-  const isMissing = ({ key }: Operation) =>
-    key === 'is_forbid_microphone' && useStatusBarModule().lacksMicrophone;
+  const problemOf = ({ key }: Operation) =>
+    key === 'is_forbid_microphone' && microphoneProblem(Boolean(self.userInfo[key]));
 
   function isActive({ key }: Operation): boolean {
     return isDeviceField(key) ? !self.userInfo[key] : opened[key];
@@ -43,8 +43,8 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
     const { key, podiumTip, opens } = operation;
     if (podiumTip && !isOnPodium.value) {
       showToast({ message: t(podiumTip) });
-    } else if (isMissing(operation)) {
-      showToast({ type: 'warning', message: deviceText('missing', { device: deviceText('microphone') }) });
+    } else if (problemOf(operation) === 'missing') {
+      showToast({ type: 'warning', message: microphoneText('missing') });
     } else if (isDeviceField(key)) {
       const { kind: type } = MEMBER_ORDERS[key];
       const userInfo = self.userInfo as MemberRecord;
@@ -88,5 +88,5 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
     ipc.registerIpcEvent('window-select-hide', () => void (opened.windowSelect = false)),
   );
 
-  return { unread, isOnPodium, isActive, isMissing, operate, reset };
+  return { unread, isOnPodium, isActive, problemOf, operate, reset };
 }

@@ -1,3 +1,4 @@
+import type { ProblemKind } from '@foundation/devices/texts';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 
@@ -14,8 +15,8 @@ export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarMo
     isRoomReached: true,
     /** The messaging service is connected: without it the board and the members' rights aren't updated. */
     hasMessages: true,
-    /** This computer has none: nobody hears this member, whatever he may do. */
-    lacksMicrophone: false,
+    /** Why nobody hears this member, whatever he may do; "" while his microphone works. */
+    microphoneProblem: '' as ProblemKind | '',
     boardPreview: { currentIndex: 0, count: 0, show: true },
   }),
   getters: {
@@ -30,7 +31,7 @@ export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarMo
     setOnline: setter('online'),
     setRoomReached: setter('isRoomReached'),
     setHasMessages: setter('hasMessages'),
-    setLacksMicrophone: setter('lacksMicrophone'),
+    setMicrophoneProblem: setter('microphoneProblem'),
     toggleBoardPreviewShow(state) {
       state.boardPreview.show = !state.boardPreview.show;
     },

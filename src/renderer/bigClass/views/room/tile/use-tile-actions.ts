@@ -1,17 +1,11 @@
 import { computed } from 'vue';
+import { microphoneProblem, microphoneText } from '@classroom/lesson/microphone-problem';
 import { usePodium } from '../../../orders/podium';
-import {
-  usePersonalInfoModule,
-  useRootStore,
-  useScreenShareModule,
-  useStatusBarModule,
-  useToolsModule,
-} from '@classroom/store';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { isAssistantMember, isStudentMember } from '@classroom/store/members';
 import { OnBoardMode, type RightField } from '@classroom/constants';
 import type { MemberRecord } from '@common/records';
 import { AnalyticsEventNames } from '@foundation/constants';
-import { deviceText } from '@foundation/devices/texts';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
@@ -31,9 +25,7 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
   const tools = useToolsModule();
 
   const isOwn = computed(() => member().user_id === self.getSelfUserId);
-  /** The right to speak is of no use then, and stays as it is. */
-  const lacksMicrophone = computed(() => isOwn.value && useStatusBarModule().lacksMicrophone);
-  const microphoneIsMissing = () => deviceText('missing', { device: deviceText('microphone') });
+  const problem = computed(() => isOwn.value && microphoneProblem(Boolean(member().is_forbid_microphone)));
   const isOnGrid = () => member().on_board && member().on_board_mode === OnBoardMode.adaptive;
 
   const offered = computed((): ActionName[] => {
@@ -59,8 +51,8 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
         isOff: false,
       },
       micro: {
-        icon: noMic || lacksMicrophone.value ? 'mic-disable' : 'mic',
-        text: lacksMicrophone.value ? microphoneIsMissing() : t(noMic ? 'l_openMic' : 'l_closeMic'),
+        icon: noMic || problem.value ? 'mic-disable' : 'mic',
+        text: problem.value ? microphoneText(problem.value) : t(noMic ? 'l_openMic' : 'l_closeMic'),
         isOff: false,
       },
       camera: {
@@ -78,11 +70,15 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
   });
 
   const change = (right: RightField) => void podium._changeRight(right, member(), member()[right] ? 0 : 1);
+  function switchMicrophone(): void {
+    // The right to speak is of no use then, and stays as it is. Any other one may work again by itself.
+    if (problem.value === 'missing') toast.warning(microphoneText('missing'));
+    else change('is_forbid_microphone');
+  }
   const run: Record<ActionName, () => void> = {
     godown: () => void podium._changePodiumStatus(member(), 0),
     board: () => change('is_forbid_board'),
-    micro: () =>
-      lacksMicrophone.value ? void toast.warning(microphoneIsMissing()) : change('is_forbid_microphone'),
+    micro: switchMicrophone,
     camera: () => change('is_forbid_camera'),
     'full-screen': toggleVideoStream,
   };
@@ -112,7 +108,7 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
 
   return {
     actions,
-    lacksMicrophone,
+    hasMicrophoneProblem: computed(() => Boolean(problem.value)),
     handleClick,
     addReward,
     reduceReward,
