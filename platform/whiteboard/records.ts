@@ -110,7 +110,12 @@ export interface HistoryAnswer {
   records: StoredRecord[];
   last: number;
   now: number;
+  /** Names this history: a class that is held anew gets another one. Later requests tell which one they mean. */
+  history: string;
 }
+
+/** HTTP status and error code of a request that means a former history. */
+export const FORMER_HISTORY = 410;
 
 /** Position of a change in the order common to all members: by clock, then by instance. */
 export interface Stamp {

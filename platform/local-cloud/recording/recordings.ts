@@ -27,6 +27,8 @@ const REPLAY = /^[\w-]+\.webm$/;
 export function createRecordings({ world, signatures, dataFolder, origin, log }: CloudServices) {
   const folder = join(dataFolder, 'recordings');
   const planned = new Map<string, { deadline: number; cancel(): void }>();
+  /** Lessons whose replay is being written. */
+  const writing = new Set<string>();
   /** When the last piece of a lesson arrived. */
   const heard = new Map<string, number>();
 
@@ -68,7 +70,10 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     const cancel = world.later(Math.min(pause, Math.max(0, deadline - now)), () => {
       planned.delete(lesson.id);
       heard.delete(lesson.id);
-      makeReplay(lesson).catch((error) => log('error', `Replay of ${lesson.id}: ${error?.stack ?? error}`));
+      writing.add(lesson.id);
+      makeReplay(lesson)
+        .catch((error) => log('error', `Replay of ${lesson.id}: ${error?.stack ?? error}`))
+        .finally(() => writing.delete(lesson.id));
     });
     planned.set(lesson.id, { deadline, cancel });
   }
@@ -128,12 +133,14 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     return true;
   };
 
+  world.onReset(() => planned.clear());
   // The server may have stopped before these replays were made.
   for (const lesson of Object.values(world.data.lessons)) {
     if (lesson.state === 2 && lesson.begun_by) finish(lesson);
   }
 
-  return { answer, finish };
+  const isMaking = ({ id }: Lesson) => planned.has(id) || writing.has(id);
+  return { answer, finish, isMaking };
 }
 
 export type Recordings = ReturnType<typeof createRecordings>;

@@ -74,6 +74,8 @@ export interface Lesson {
   people: { unionid: string; role: RoleCode }[];
   /** Made when the first member enters. */
   room?: Room;
+  /** Of its whiteboard: another one after each class. */
+  board?: number;
 }
 
 export interface Live {
@@ -164,6 +166,8 @@ export interface WorldData {
   version: number;
   /** Counts up for every new record's id. */
   lastId: number;
+  /** When somebody was last in a class, to the minute. */
+  peopled_at?: number;
   /** Owner's `unionid` by the token's digest: the file holds no usable token. */
   sessions: Record<string, string>;
   people: Record<string, Person>;

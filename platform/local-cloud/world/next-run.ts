@@ -1,16 +1,10 @@
-import { HOUR, MINUTE, SECOND } from './clock';
+import { MINUTE, SECOND } from './clock';
 import type { Lesson, Live, Person, WorldData } from './model';
-import { emptyRoom, MOST_DELAYS } from './open-room';
+import { giveNextTimes } from './next-times';
+import { emptyRoom } from './open-room';
 import { emptyStudio, type Studio, type Viewer } from './studio-model';
 
-/** A live that started longer ago gets its seeded state back. */
-const LONGEST_LIVE = 12 * HOUR;
-
-const isTaught = (lesson: Lesson, now: number) =>
-  lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
-const isHeld = (live: Live, now: number) => live.state === 1 && now < live.start_at + LONGEST_LIVE;
-
-/** Nobody waits longer for a presenter whose server was away. */
+/** Nobody waits longer for those whose server was away. */
 const LONGEST_OUTAGE = 5 * MINUTE;
 
 /** Viewers whose pages return by themselves after a restart of the server. */
@@ -19,49 +13,26 @@ export const isWatching = ({ online, has_client }: Viewer): boolean => Boolean(o
 /** A stream goes on as soon as its presenter is back, unless the server was away for long. */
 function takeUpPush(live: Live, studio: Studio, now: number): void {
   const { state, since, seen = since } = studio.push;
-  if (!state || (isHeld(live, now) && now < seen + LONGEST_OUTAGE)) return;
+  if (!state || (live.state === 1 && now < seen + LONGEST_OUTAGE)) return;
   live.total_seconds += Math.round((seen - since) / SECOND);
   studio.push = { state: 0, user_id: '', since: 0 };
   studio.main_user_id = '';
 }
 
-function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void {
-  if (old.room) old.room = { ...emptyRoom(), ...old.room };
-  for (const [id, member] of Object.entries(old.room?.members ?? {})) {
+/** Members come back by themselves; those who only fill a demo class are there already. */
+function takeMembersOut({ room }: Lesson, fresh: Lesson | undefined): void {
+  for (const [id, member] of Object.entries(room?.members ?? {})) {
     member.is_online = fresh?.room?.members[id]?.is_online ?? 0;
   }
-  if (!fresh || isTaught(old, now)) return;
-  const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
-  Object.assign(old, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
-  if (old.room) Object.assign(old.room, { delays_left: MOST_DELAYS, ends_on_time: false });
 }
 
-/** Above all ids of demo lessons. */
-const FIRST_KEPT_ID = 900_000;
-
-/** Copies recorded lessons, so that they stay available when the demo lessons are reset. */
-function keepTaught(stored: WorldData, fresh: WorldData): void {
-  for (const lesson of Object.values(stored.lessons)) {
-    const isTaught = lesson.state === 2 && lesson.begun_by !== '' && !lesson.is_close_loop;
-    if (!isTaught || !fresh.lessons[lesson.id]) continue;
-    const id = String(FIRST_KEPT_ID + ++stored.lastId);
-    stored.lessons[id] = { ...lesson, id, room_id: `9${id}1`, room: undefined };
+function takeUpStudio(live: Live, studio: Studio, fresh: Live | undefined, now: number): void {
+  live.studio = { ...emptyStudio(), ...studio };
+  takeUpPush(live, live.studio, now);
+  const { viewers } = live.studio;
+  for (const viewer of Object.values(fresh?.studio?.viewers ?? {})) {
+    if (!viewers[viewer.user_id]?.has_client) viewers[viewer.user_id] = viewer;
   }
-}
-
-function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
-  if (old.studio) {
-    old.studio = { ...emptyStudio(), ...old.studio };
-    takeUpPush(old, old.studio, now);
-    const { viewers, connections } = old.studio;
-    for (const viewer of Object.values(fresh?.studio?.viewers ?? {})) {
-      if (!viewers[viewer.user_id]?.has_client) viewers[viewer.user_id] = viewer;
-    }
-    if (!isHeld(old, now)) Object.assign(connections, fresh?.studio?.connections);
-  }
-  if (!fresh || isHeld(old, now)) return;
-  const { start_at, state, total_seconds, room_id, group_id } = fresh;
-  Object.assign(old, { start_at, state, total_seconds, room_id, group_id });
 }
 
 /** Each browser that watches a live is a person of its own; one that has only looked on leaves nothing behind. */
@@ -103,10 +74,7 @@ function dropIncomplete(stored: WorldData, fresh: WorldData, log: (text: string)
   check(stored.lives, isLive);
 }
 
-/**
- * Merges the stored data with fresh seed data. Demo lessons and lives get new times, so that they can be
- * held again; those in progress keep their state.
- */
+/** Merges the stored data with fresh seed data. What is over or was missed meanwhile gets its next time. */
 export function takeUp(
   stored: WorldData,
   fresh: WorldData,
@@ -114,9 +82,22 @@ export function takeUp(
   log: (text: string) => void = () => {},
 ): WorldData {
   dropIncomplete(stored, fresh, log);
-  keepTaught(stored, fresh);
-  for (const [id, lesson] of Object.entries(stored.lessons)) takeUpLesson(lesson, fresh.lessons[id], now);
-  for (const [id, live] of Object.entries(stored.lives)) takeUpLive(live, fresh.lives[id], now);
+  const lessons = Object.values(stored.lessons);
+  const isSoonBack = now < (stored.peopled_at ?? 0) + LONGEST_OUTAGE;
+  for (const lesson of lessons) {
+    if (lesson.room) lesson.room = { ...emptyRoom(), ...lesson.room };
+    if (!isSoonBack) takeMembersOut(lesson, fresh.lessons[lesson.id]);
+  }
+  for (const live of Object.values(stored.lives)) {
+    if (live.studio) takeUpStudio(live, live.studio, fresh.lives[live.alive_id], now);
+  }
+  giveNextTimes(stored, fresh, {
+    now,
+    isStart: true,
+    end: (lesson) => (lesson.state = 2),
+    isRecorded: () => false,
+  });
+  for (const lesson of lessons) takeMembersOut(lesson, fresh.lessons[lesson.id]);
   for (const [id, { ready_at }] of Object.entries(fresh.materials)) {
     const old = stored.materials[id];
     if (old && ready_at > now) old.ready_at = ready_at;

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
-import type { WorldData } from './model';
+import type { Lesson, WorldData } from './model';
 import { takeUp } from './next-run';
+import { giveNextTimes, type Occasion } from './next-times';
 import { seed } from './seed/seed';
 import { openStateFile } from './state-file';
 
@@ -16,6 +17,8 @@ export interface World {
   onChanged(listener: () => void): void;
   /** Timer; a reset or the server's end cancels it. Returns a function that does so too. */
   later(milliseconds: number, action: () => void): () => void;
+  /** To what is over or was missed; gives the lessons that have got one. */
+  giveNextTimes(occasion: Pick<Occasion, 'end' | 'isRecorded'>): Lesson[];
   /** Unique number for a new record. */
   nextId(): number;
   /** `unionid` of the person whom a token logs in, "" for an unknown or ended one. */
@@ -101,6 +104,7 @@ export async function openWorld(options: WorldOptions): Promise<World> {
         plans.delete(plan);
       };
     },
+    giveNextTimes: (occasion) => giveNextTimes(data, fresh(), { ...occasion, now: now(), isStart: false }),
     nextId: () => ++data.lastId,
     sessionOwner: (token) => (token && data.sessions[digest(token)]) || '',
     startSession(unionid, token = newToken()) {

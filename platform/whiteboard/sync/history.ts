@@ -1,5 +1,5 @@
 import { wait } from '@common/wait';
-import { BOARD_HEADERS, type HistoryAnswer, type SyncRecord } from '../wire';
+import { BOARD_HEADERS, FORMER_HISTORY, type HistoryAnswer, type SyncRecord } from '../wire';
 
 export interface HistoryAccess {
   /** "http://127.0.0.1:1234" */
@@ -71,6 +71,8 @@ export class HistoryRefusal extends Error {
 
 /** Client of the history server, which stores the class's records for late joiners. */
 export class History {
+  /** Which one the server has told, once it has. */
+  private name = '';
   private waiting: string[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private isSending = false;
@@ -90,7 +92,7 @@ export class History {
   async read(after: number): Promise<HistoryAnswer> {
     const patience = new AbortController();
     const timer = setTimeout(() => patience.abort(), ANSWER_MS);
-    const response = await askBoard(this.access, `${boardAddress(this.access)}/records?after=${after}`, {
+    const response = await askBoard(this.access, this.address({ after }), {
       signal: AbortSignal.any([patience.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)]),
     }).finally(() => clearTimeout(timer));
     if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
@@ -98,7 +100,14 @@ export class History {
       const { code } = await response.json().catch(() => ({}));
       throw new HistoryRefusal(response.status, code);
     }
-    return (await response.json()) as HistoryAnswer;
+    const answer = (await response.json()) as HistoryAnswer;
+    this.name = answer.history;
+    return answer;
+  }
+
+  private address(fields: object): string {
+    const query = new URLSearchParams({ ...fields, ...(this.name && { history: this.name }) });
+    return `${boardAddress(this.access)}/records?${query}`;
   }
 
   /** Reads the whole history and retries for a while without a connection. */
@@ -142,7 +151,7 @@ export class History {
     if (status >= 500) this.waiting.unshift(...parcel);
     else if (status >= 400 && !this.isRefused) {
       this.isRefused = true;
-      this.onRefused(new HistoryRefusal(status));
+      this.onRefused(new HistoryRefusal(status, status === FORMER_HISTORY ? status : undefined));
     }
     this.plan(status >= 500 ? RETRY_MS : PAUSE_MS);
   }
@@ -158,7 +167,7 @@ export class History {
 
   private async post(records: string[]): Promise<number> {
     try {
-      const response = await askBoard(this.access, `${boardAddress(this.access)}/records`, {
+      const response = await askBoard(this.access, this.address({}), {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
         body: `{"records":[${records.join()}]}`,

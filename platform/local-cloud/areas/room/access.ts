@@ -3,6 +3,7 @@ import { isOwnRoleStudent, RoleConstants } from '@common/roles';
 import type { CloudRequest, CloudServices } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { isOpenTo } from '../../hubs/rights/may-enter';
+import { secondsUntil, timeText } from '../../world/clock';
 import type { Lesson } from '../../world/model';
 import { memberId, roomOf } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
@@ -24,6 +25,9 @@ export function memberRecord(member: Member): MemberRecord {
   return record;
 }
 
+/** For `tellChanges`. */
+export const newTimes = ({ stop_at }: Lesson) => ({ isUpdateStartTime: 1, stopTime: timeText(stop_at) });
+
 export interface Caller {
   lesson: Lesson;
   room: Room;
@@ -44,6 +48,10 @@ export function createAccess({ world, messenger }: CloudServices) {
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
     const room = roomOf(lesson, world.data.people);
     return { lesson, room, role, me: room.members[memberId(lesson, request.unionid(), role)]! };
+  }
+
+  function notice({ lesson }: Pick<Caller, 'lesson'>, field: object): void {
+    messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
   }
 
   return {
@@ -68,8 +76,13 @@ export function createAccess({ world, messenger }: CloudServices) {
       for (const { user_id, is_online } of Object.values(room.members)) if (is_online) ids.push(user_id);
       return new Set(ids);
     },
-    notice({ lesson }: Pick<Caller, 'lesson'>, field: object): void {
-      messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
+    notice,
+    /** What has changed about the lesson itself. */
+    tellChanges(lesson: Lesson, changes: object): void {
+      const [beforeTime, endTime] = [lesson.start_at, lesson.stop_at].map((time) =>
+        secondsUntil(time, world.now()),
+      );
+      notice({ lesson }, { stateType: 'platform_user', beforeTime, endTime, ...changes });
     },
   };
 }

@@ -1,11 +1,11 @@
 import type { RoleCode } from '@common/records';
 import { isOwnRoleTeacher } from '@common/roles';
 import type { CloudArea, CloudServices } from '../../contract';
-import { SECOND, secondsUntil, timeText } from '../../world/clock';
+import { SECOND } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Lesson } from '../../world/model';
 import { memberId, roomOf } from '../../world/open-room';
-import { PODIUM_PLACES, type Access } from './access';
+import { newTimes, PODIUM_PLACES, type Access } from './access';
 import type { ClassEnd } from './class-end';
 import { goDown, onPodium } from './podium';
 
@@ -31,7 +31,7 @@ export function administrationHooks(
     if (starts_in !== undefined) lesson.start_at = world.now() + starts_in * SECOND;
     lesson.stop_at = lesson.start_at + length;
     planEnd(lesson);
-    return { isUpdateStartTime: 1, stopTime: timeText(lesson.stop_at) };
+    return newTimes(lesson);
   }
 
   function editPodium(lesson: Lesson, { platform_user }: LessonEdit): object {
@@ -76,17 +76,7 @@ export function administrationHooks(
       const changes = { ...editTimes(lesson, edit), ...editPodium(lesson, edit) };
       if (teacher_ids.length > 0) access.notice({ lesson }, { stateType: 'teacher', teacher_ids });
       if (userIds.length > 0) access.notice({ lesson }, { stateType: 'assistant_teacher', userIds });
-      if (Object.keys(changes).length > 0) {
-        access.notice(
-          { lesson },
-          {
-            stateType: 'platform_user',
-            beforeTime: secondsUntil(lesson.start_at, world.now()),
-            endTime: secondsUntil(lesson.stop_at, world.now()),
-            ...changes,
-          },
-        );
-      }
+      if (Object.keys(changes).length > 0) access.tellChanges(lesson, changes);
       return {};
     },
   };

@@ -2,11 +2,11 @@ import type { CloudServices } from '../../contract';
 import type { Recordings } from '../../recording/recordings';
 import { MINUTE } from '../../world/clock';
 import type { Lesson } from '../../world/model';
-import type { Access } from './access';
+import { newTimes, type Access } from './access';
 
 const WARNING_BEFORE_END = 5 * MINUTE;
 
-/** Warns before the planned end of a class, and ends it when nobody wants to prolong it. */
+/** Warns before the planned end of a class, ends it when nobody wants to prolong it, and prepares the next one. */
 export function createClassEnd({ world }: CloudServices, access: Access, recordings: Recordings) {
   const planned = new Map<string, (() => void)[]>();
 
@@ -29,10 +29,13 @@ export function createClassEnd({ world }: CloudServices, access: Access, recordi
     return Boolean(begun_by !== '' && room && room.delays_left > 0 && !room.ends_on_time);
   }
 
-  function endUnlessProlonged(lesson: Lesson): void {
-    if (lesson.state !== 1 || goesOn(lesson)) return;
+  function end(lesson: Lesson): void {
     finish(lesson);
     access.notice({ lesson }, { stateType: 'class_over' });
+  }
+
+  function endUnlessProlonged(lesson: Lesson): void {
+    if (lesson.state === 1 && !goesOn(lesson)) end(lesson);
   }
 
   /** Plans the warning and the end anew, whenever one of them has moved. */
@@ -55,7 +58,20 @@ export function createClassEnd({ world }: CloudServices, access: Access, recordi
     planned.set(lesson.id, plans);
   }
 
-  const planAll = () => Object.values(world.data.lessons).forEach(planEnd);
+  function prepareNext(): void {
+    for (const lesson of world.giveNextTimes({ end, isRecorded: recordings.isMaking })) {
+      planEnd(lesson);
+      if (lesson.begun_by) recordings.finish(lesson);
+      else if (lesson.state === 2) access.notice({ lesson }, { stateType: 'class_over' });
+      else access.tellChanges(lesson, newTimes(lesson));
+    }
+    world.later(MINUTE, prepareNext);
+  }
+
+  function planAll(): void {
+    Object.values(world.data.lessons).forEach(planEnd);
+    world.later(MINUTE, prepareNext);
+  }
   planAll();
   world.onReset(planAll);
 

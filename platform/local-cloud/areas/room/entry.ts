@@ -18,7 +18,8 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
 
   function appear({ lesson, me, role }: Caller, terminal: number): void {
     if (lesson.state === 1 && isOwnRoleStaff(role)) lesson.begun_by ||= me.user_id;
-    presence.appear(lesson, me);
+    // Whoever looks at the replay is in no class.
+    if (lesson.state !== 2) presence.appear(lesson, me);
     me.enter_state = 1;
     me.terminal_type = terminal === 2 ? 2 : 1;
     world.data.unseen.lessons = world.data.unseen.lessons.filter((unionid) => unionid !== me.unionid);

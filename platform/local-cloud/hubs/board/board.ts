@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { isStudentId } from '@common/member-ids';
-import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../../whiteboard/wire';
+import { BOARD_HEADERS, FORMER_HISTORY, readRecord, type SyncRecord } from '../../../whiteboard/wire';
+import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
 import { sendJson } from '../../http/answer';
 import { readBody } from '../../http/body';
@@ -36,20 +37,29 @@ function acceptable(
 /** Whiteboard server: history, pictures and document conversion. */
 export const createBoardHub: AreaFactory = (services) => {
   const { signatures, dataFolder, log, world, rates } = services;
-  const histories = new Map<string, Promise<BoardHistory>>();
+  /** The current one of each class. */
+  const histories = new Map<string, { name: string; opened: Promise<BoardHistory> }>();
   const files = createBoardFiles(services);
   const testHook = new BoardTestHook(historyOf);
   const early = new EarlyDrawings(world);
 
+  /** A class that is held again has another one. */
+  function nameOf(appId: string, classId: string): string {
+    const lessons = appId === BIG_CLASS_APP_ID ? Object.values(world.data.lessons) : [];
+    const number = lessons.find(({ room_id }) => room_id === classId)?.board;
+    const parts = [appId, classId, ...(number ? [number] : [])];
+    return createHash('sha256').update(parts.join('\n')).digest('hex').slice(0, 32);
+  }
+
   function historyOf(appId: string, classId: string): Promise<BoardHistory> {
-    const name = createHash('sha256').update(`${appId}\n${classId}`).digest('hex').slice(0, 32);
-    let history = histories.get(name);
-    if (!history) {
-      const folder = join(dataFolder, 'boards');
-      history = BoardHistory.open(folder, name, (error) => log('error', `Board history: ${error}`));
-      histories.set(name, history);
-    }
-    return history;
+    const place = `${appId}\n${classId}`;
+    const name = nameOf(appId, classId);
+    const known = histories.get(place);
+    if (known?.name === name) return known.opened;
+    const folder = join(dataFolder, 'boards');
+    const opened = BoardHistory.open(folder, name, (error) => log('error', `Board history: ${error}`));
+    histories.set(place, { name, opened });
+    return opened;
   }
 
   function memberOf(
@@ -81,7 +91,7 @@ export const createBoardHub: AreaFactory = (services) => {
     response: ServerResponse,
     { appId, userId }: { appId: string; userId: string },
     classId: string,
-    after: number,
+    { searchParams }: URL,
   ): Promise<void> {
     const history = await historyOf(appId, classId);
     if (request.method === 'POST') {
@@ -114,8 +124,9 @@ export const createBoardHub: AreaFactory = (services) => {
     if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
     // Records that are held back count as unread.
     const isOpen = mayRead(world, classId, { appId, userId });
+    const after = Number(searchParams.get('after')) || 0;
     const answer = isOpen ? history.read(after) : { records: [], last: after };
-    sendJson(response, { ...answer, now: world.now() });
+    sendJson(response, { ...answer, now: world.now(), history: history.name });
   }
 
   return {
@@ -127,13 +138,19 @@ export const createBoardHub: AreaFactory = (services) => {
         }
         const [, classId = '', kind, name] = ADDRESS.exec(address.pathname) ?? [];
         if (!kind) return false;
+        const known = address.searchParams.get('history');
+        if (known && known !== nameOf(String(request.headers[BOARD_HEADERS.appId]), classId)) {
+          // A computer can sleep until the next class. Its user may not be let in there yet, and learns this all the same.
+          request.resume();
+          sendJson(response, { code: FORMER_HISTORY, message: 'This class is over' }, FORMER_HISTORY);
+          return true;
+        }
         const member = memberOf(request, classId);
         // <img> elements send no headers, so reading needs no signature; the names cannot be guessed.
         if (!member && !(kind === 'files' && name)) {
           sendJson(response, { message: 'The signature is not valid' }, 403);
         } else if (member && kind === 'records') {
-          const after = Number(address.searchParams.get('after')) || 0;
-          await answerRecords(request, response, member, decodeURIComponent(classId), after);
+          await answerRecords(request, response, member, decodeURIComponent(classId), address);
         } else if (
           member &&
           request.method === 'POST' &&

@@ -11,13 +11,14 @@ export class BoardHistory {
   private writing: Promise<boolean> = Promise.resolve(true);
 
   private constructor(
+    readonly name: string,
     private readonly file: string,
     private readonly onError: (error: unknown) => void,
   ) {}
 
   static async open(folder: string, name: string, onError: (error: unknown) => void): Promise<BoardHistory> {
     await mkdir(folder, { recursive: true });
-    const history = new BoardHistory(join(folder, `${name}.jsonl`), onError);
+    const history = new BoardHistory(name, join(folder, `${name}.jsonl`), onError);
     const text = await readFile(history.file, 'utf8').catch(() => '');
     for (const line of text.split('\n')) {
       try {

@@ -1,6 +1,7 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, type OwnRecord } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
+import { untilAnswered } from '@foundation/http';
 import type { ClassServices } from './class-data';
 
 type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim'>;
@@ -9,7 +10,10 @@ type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim'>;
 export function followLesson({ quorvoMsg, quorvoTim }: Services, own: OwnRecord): void {
   const { lesson_state: state, current_time, actual_start_time } = own;
   const root = useRootStore();
-  if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
+  const { actual_start_time: begunAt } = usePersonalInfoModule().userInfo;
+  // Where a lesson is held again soon, the next class may be to come by now.
+  const isNext = state === LessonStates.BEFORE_CLASS && root.inClass && Boolean(begunAt);
+  if ((state === LessonStates.AFTER_CLASS || isNext) && !root.afterClass) quorvoTim.emit('class-class-over');
   if (state === LessonStates.IN_CLASS) {
     usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });
   }
@@ -18,4 +22,21 @@ export function followLesson({ quorvoMsg, quorvoTim }: Services, own: OwnRecord)
   if (!hasBegun && !isTakenBack) return;
   const lessonState = hasBegun ? LessonStates.IN_CLASS : LessonStates.INTERACTIVE_STAGE;
   quorvoMsg.hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState } });
+}
+
+interface ClassPage extends Services {
+  user: Pick<ClassServices['user'], 'reloadEntryInfo'>;
+  courseManage: { reopenClass(): Promise<void> };
+}
+
+/** The lesson is held again: this computer was away when the class that it shows ended. */
+export async function leaveFormerClass(services: ClassPage): Promise<void> {
+  try {
+    const { self } = await untilAnswered(() => services.user.reloadEntryInfo());
+    followLesson(services, self);
+  } catch {
+    // The next class lets nobody in yet.
+    services.quorvoTim.emit('class-class-over');
+  }
+  if (!useRootStore().afterClass) await services.courseManage.reopenClass();
 }

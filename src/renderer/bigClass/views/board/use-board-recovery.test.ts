@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { ref } from 'vue';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { LessonStates } from '@foundation/constants';
+import { HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { openClass } from '../../testing/open-class';
 import { useBoardRecovery } from './use-board-recovery';
@@ -17,6 +20,35 @@ function enter() {
   const tell = (status: number) => board.emit('TEB_IMAGE_STATUS_CHANGED', status, { fid: 'pdf' });
   return { quorvoBoard, refresh, tell, ...recovery };
 }
+
+const [TO_COME, RUNS] = [LessonStates.BEFORE_CLASS, LessonStates.IN_CLASS];
+const REFUSED = new HttpFailure({ url: '', msg: '', code: 403 });
+test.each([
+  { shown: RUNS, next: TO_COME, leads: 'to the end' },
+  { shown: RUNS, next: REFUSED, leads: 'to the end' },
+  { shown: RUNS, next: RUNS, leads: 'to the next class' },
+  { shown: LessonStates.INTERACTIVE_STAGE, next: TO_COME, leads: 'to the next class' },
+])('a board of the class before leads $leads: %#', async ({ shown, next, leads }) => {
+  const [reopenClass, onOver] = [vi.fn(), vi.fn()];
+  const reloadEntryInfo = async () => {
+    if (typeof next !== 'number') throw next;
+    return { self: { lesson_state: next, actual_start_time: next ? '2026-03-10 09:00:00' : '' } };
+  };
+  const services = { courseManage: { reopenClass }, user: { reloadEntryInfo } };
+  const room = openClass({ services, lessonState: shown });
+  const actual_start_time = shown === RUNS ? '2026-03-09 09:00:00' : '';
+  usePersonalInfoModule().commit('setClassTimes', { actual_start_time, current_time: '' });
+  room.services.quorvoTim.on('class-class-over', () => {
+    onOver();
+    useRootStore().commit('setLessonState', LessonStates.AFTER_CLASS);
+  });
+  room.enter(() => useBoardRecovery(ref(null)));
+  room.services.emit('boardInitError', 410, 'This class is over');
+  await vi.waitFor(() => expect([reopenClass, onOver].some((one) => one.mock.calls.length > 0)).toBe(true));
+  expect([onOver.mock.calls.length, reopenClass.mock.calls.length]).toEqual(
+    leads === 'to the end' ? [1, 0] : [0, 1],
+  );
+});
 
 test('courseware that fails is loaded again three times, then the user decides, until it is there', () => {
   const { quorvoBoard, refresh, tell, failureStatus, refreshManually } = enter();

@@ -11,17 +11,25 @@ export interface Refusal {
   kind: 'info' | 'success' | 'error';
 }
 
-/** The lesson with its replay, which may have been made since the list was loaded. */
+/**
+ * The lesson with its replay, which may have been made since the list was loaded. Where lessons are held anew, the
+ * replay belongs to another record of the same time by then.
+ */
 export async function withReplay<Lesson extends LessonRecord>(
   lesson: Lesson,
   service: Pick<LessonService, 'getLessonCalendar'>,
 ): Promise<Lesson> {
-  const { id, start_time, lesson_state, is_close_loop, play_url } = lesson;
-  if (lesson_state !== LessonStates.AFTER_CLASS || is_close_loop || play_url) return lesson;
+  const { class_id, title, start_time, lesson_state, is_close_loop } = lesson;
+  const isSame = (listed: LessonRecord) =>
+    listed.start_time === start_time &&
+    (listed.id === lesson.id || (listed.class_id === class_id && listed.title === title));
+  if (lesson_state !== LessonStates.AFTER_CLASS || is_close_loop) return lesson;
   const day = start_time.slice(0, 10);
   const days = await service.getLessonCalendar(day, day).catch(() => undefined);
-  const found = days?.[day]?.find((listed) => listed.id === id);
-  return { ...lesson, play_url: found?.play_url ?? '' };
+  const found = days?.[day]?.find(isSame);
+  if (!found) return lesson;
+  const { id, lesson_id, room_id } = found;
+  return { ...lesson, id, lesson_id, room_id, play_url: found.play_url || lesson.play_url };
 }
 
 /** Looks whether the lesson can be entered in the record's role; gives nothing when it can. */

@@ -125,6 +125,20 @@ test('a replay opens without a question for the role', async () => {
   expect(opened()).toBe(1);
 });
 
+test('a replay opens from a list that is older than the next time of its lesson', async () => {
+  const over = { lesson_state: 2 } as const;
+  const listed = [
+    lessonRecord({ lesson_state: 0, start_time: '2026-03-09 11:00:00' }),
+    lessonRecord({ ...over, id: '900001', lesson_id: '900001', room_id: '99000011', play_url: 'x' }),
+  ];
+  const answer = { 'lesson.user.list.calendar': () => ({ '2026-03-09': listed }) };
+  const { press, opened, shell } = start([lessonRecord({ ...over, play_url: 'x' })], answer);
+  await press();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(opened()).toBe(1);
+  expect(JSON.parse(shell.settings.bigClass!)).toMatchObject({ id: '900001', play_url: 'x' });
+});
+
 test('a weak machine is told of until the user has had enough', async () => {
   const verdict = { need_weak_alert: 1, can_enter_live: 1, help_center_url: 'https://help.example/' };
   const { press, choose, opened, asked, shell } = start([lessonRecord()], { [DEVICE]: () => verdict });
