@@ -5,7 +5,7 @@ import { isLocalRequest, loggedPath } from './http/local-request';
 
 const LARGEST_FRAME_BYTES = 1024 * 1024;
 
-const bare = (address: string) => address.replace(/\?.*/, '').replace(/\/+$/, '');
+const bare = (address: string) => address.split('?')[0]!.replace(/\/$/, '');
 
 /** Hands each WebSocket to the hub of its path. */
 export function acceptSockets(server: Server, hubs: (SocketHub | UpgradeHub)[], log: CloudServices['log']) {
