@@ -278,20 +278,6 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     [new Set([400, 1]), 400],
   ],
   [
-    'makes up accounts without end',
-    async () => {
-      const { rates } = platform.cloud.services;
-      rates.take('account', '', 499);
-      const codes = [];
-      for (const phone of ['13900000001', '13900000002', '13800000011'])
-        codes.push(
-          (await platform.guest.ask('open/qv.big_class.login', { phone, type: 1, phone_code: 123456 })).code,
-        );
-      return codes;
-    },
-    [0, 1, 0],
-  ],
-  [
     'puts a file among its courseware',
     async () => {
       const file = { file_name: 'a.pdf', file_url: `${platform.cloud.origin}/local/storage/f/a.pdf` };

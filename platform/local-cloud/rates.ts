@@ -22,8 +22,6 @@ const PACES = {
   entry: { perSecond: 1, burst: 20 },
   /** People without an account yet, for each address: a whole school can stand behind one. */
   newcomer: { perSecond: 20, burst: 1000 },
-  /** New accounts, which stay for good, of everybody together. */
-  account: { perSecond: 1 / 60, burst: 500 },
   /** Tries with a password, for each phone number. */
   password: { perSecond: 0.5, burst: 20 },
   /** Viewers' requests about the stage: teachers are told of each. */

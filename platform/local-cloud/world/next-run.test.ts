@@ -57,3 +57,16 @@ test('of the browsers that watched a live those are remembered that took part, o
   expect(['un_901', 'un_902', 'un_903'].map((id) => id in people)).toEqual([false, true, true]);
   expect(sessions).toEqual({ token902: 'un_902', token903: 'un_903' });
 });
+
+test('of accounts made up by a program the oldest go, and of the others none that has been used', () => {
+  const run = () => seed({ now: 0, origin: '', demoData: false });
+  const stored = run();
+  const empty = { ...stored.people.un_t1!, nickname: '', password: '', is_bind_wx: 0 as const };
+  const ids = Array.from({ length: 5003 }, (_, index) => `un_${1000 + index}`);
+  for (const unionid of ids)
+    stored.people[unionid] = { ...empty, unionid, real_user_id: unionid.replace('un', 'u') };
+  stored.people[ids[0]!]!.password = 'own';
+  stored.lives.live_1!.lecturers.push(ids[1]!);
+  const { people } = takeUp(stored, run(), 1000);
+  expect(ids.filter((id) => !(id in people))).toEqual([ids[2]]);
+});

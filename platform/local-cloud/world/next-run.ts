@@ -6,6 +6,8 @@ import { emptyStudio, type Studio, type Viewer } from './studio-model';
 
 /** Nobody waits longer for those whose server was away. */
 const LONGEST_OUTAGE = 5 * MINUTE;
+/** More than a school's, whose pupils may all log in for the first time on one day. */
+const MOST_EMPTY_ACCOUNTS = 5000;
 
 /** Viewers whose pages return by themselves after a restart of the server. */
 export const isWatching = ({ online, has_client }: Viewer): boolean => Boolean(online && has_client);
@@ -35,23 +37,35 @@ function takeUpStudio(live: Live, studio: Studio, fresh: Live | undefined, now: 
   }
 }
 
-/** Each browser that watches a live is a person of its own; one that has only looked on leaves nothing behind. */
-export function forgetGuests(stored: WorldData): void {
+/** Nothing is lost with it: its owner gets the same again at his next login. */
+const isEmpty = ({ nickname, password, is_bind_wx, is_following }: Person) =>
+  !nickname && !password && !is_bind_wx && !is_following;
+
+/**
+ * Each browser that watches a live is a person of its own; one that has only looked on leaves nothing behind. Of the
+ * accounts that nobody has used yet the newest stay.
+ */
+export function forgetUnused(stored: WorldData): void {
+  const { people, sessions, ...others } = stored;
   const withoutViewers = (name: string, value: unknown) => (name === 'viewers' ? undefined : value);
-  const seen = new Set(JSON.stringify(stored.lives, withoutViewers).match(/un?_\d+/g));
+  const seen = new Set(JSON.stringify(others, withoutViewers).match(/un?_\d+/g));
   const watching = new Set(
     Object.values(stored.lives).flatMap(({ studio }) =>
       Object.values(studio?.viewers ?? {}).flatMap((viewer) => (isWatching(viewer) ? viewer.user_id : [])),
     ),
   );
-  const isForgotten = ({ is_guest, unionid, real_user_id }: Person) =>
-    is_guest && !seen.has(unionid) && !seen.has(real_user_id) && !watching.has(real_user_id);
-  for (const person of Object.values(stored.people).filter(isForgotten)) {
-    delete stored.people[person.unionid];
+  const unused = Object.values(people).filter(
+    ({ unionid, real_user_id }) =>
+      !seen.has(unionid) && !seen.has(real_user_id) && !watching.has(real_user_id),
+  );
+  const guests = unused.filter(({ is_guest }) => is_guest);
+  const empty = unused.filter((person) => !person.is_guest && isEmpty(person));
+  for (const person of [...guests, ...empty.slice(0, -MOST_EMPTY_ACCOUNTS)]) {
+    delete people[person.unionid];
     for (const { studio } of Object.values(stored.lives)) delete studio?.viewers[person.real_user_id];
   }
-  const isKnown = ([, unionid]: [string, string]) => unionid in stored.people;
-  stored.sessions = Object.fromEntries(Object.entries(stored.sessions).filter(isKnown));
+  const isKnown = ([, unionid]: [string, string]) => unionid in people;
+  stored.sessions = Object.fromEntries(Object.entries(sessions).filter(isKnown));
 }
 
 /** One incomplete record would fail every list that it stands in. */
@@ -111,6 +125,6 @@ export function takeUp(
   stored.courses = { ...fresh.courses, ...stored.courses };
   stored.people = { ...fresh.people, ...stored.people };
   stored.shops = { ...fresh.shops, ...stored.shops };
-  forgetGuests(stored);
+  forgetUnused(stored);
   return stored;
 }

@@ -7,8 +7,6 @@ import { checkPhoneCode, checkPhoneNumber, sendPhoneCode } from './phone-code';
 import { qrPage } from './qr-page';
 import { createQrTickets } from './qr-tickets';
 
-const tooOften = () => plainRefusal('操作过于频繁，请稍后再试', 'That was too often: please wait a moment');
-
 export const login: AreaFactory = (services) => {
   const { world, origin, rates } = services;
   const tickets = createQrTickets(world.now);
@@ -26,14 +24,14 @@ export const login: AreaFactory = (services) => {
     let person = personByPhone(world, phone);
     if (request.number('type') === 2) {
       // As a number: anybody can send long texts, and what has been tried is kept for a while.
-      if (!rates.take('password', String(request.number('phone')))) throw tooOften();
+      if (!rates.take('password', String(request.number('phone'))))
+        throw plainRefusal('操作过于频繁，请稍后再试', 'That was too often: please wait a moment');
       if (!person || !(await passwordFits(request.text('password'), person.password))) {
         throw badFields('手机号或密码错误', 'Wrong phone number or password');
       }
     } else {
       checkPhoneNumber(request);
       checkPhoneCode(request);
-      if (!person && !rates.take('account', '')) throw tooOften();
       person ??= signUp(world, phone);
     }
     return { token: world.startSession(person.unionid), unionid: person.unionid };

@@ -1,7 +1,12 @@
 import type { UserRecord } from '@common/records';
 import type { CloudRequest } from '../../contract';
 import type { Person } from '../../world/model';
+import { forgetUnused } from '../../world/next-run';
 import type { World } from '../../world/world';
+
+/** Each change writes everybody down anew, and a program can come as ever new people. */
+const FORGET_AFTER_NEWCOMERS = 2000;
+let newcomers = 0;
 
 export function askingPerson(world: World, request: CloudRequest): Person {
   const person = world.data.people[request.unionid()];
@@ -18,6 +23,8 @@ export function signUp(
   phone: string,
   profile: Partial<Pick<Person, 'nickname' | 'headimgurl' | 'is_guest'>> = {},
 ): Person {
+  newcomers += 1;
+  if (newcomers % FORGET_AFTER_NEWCOMERS === 0) forgetUnused(data);
   const id = nextId();
   const person: Person = {
     unionid: `un_${id}`,

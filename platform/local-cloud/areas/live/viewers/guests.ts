@@ -2,15 +2,12 @@ import { ANSWER_MS } from '../../../../signalling/wire';
 import type { ViewerRequests } from '../../../../viewer/wire';
 import type { CloudServices } from '../../../contract';
 import type { Person } from '../../../world/model';
-import { forgetGuests } from '../../../world/next-run';
 import { picture, studentName } from '../../../world/seed/people';
 import { signUp } from '../../support/people';
 
 /** Pages wait for an answer a little longer. */
 const LONGEST_LINE_MS = ANSWER_MS - 2000;
 const PREVIEW_NAME = '直播预览';
-/** Each change writes everybody down anew, and a program can come as ever new people. */
-const FORGET_AFTER_NEWCOMERS = 2000;
 
 export type Entry = Partial<ViewerRequests['enter']>;
 
@@ -18,15 +15,12 @@ export type Entry = Partial<ViewerRequests['enter']>;
 export function createGuestList({ world, rates, origin }: CloudServices) {
   const personOf = ({ token }: Entry) =>
     typeof token === 'string' ? world.data.people[world.sessionOwner(token)] : undefined;
-  let newcomers = 0;
   return {
     turnOf: (data: Entry, address: string) =>
       personOf(data) ? 0 : rates.queue('newcomer', address, LONGEST_LINE_MS),
     identify(data: Entry): { person: Person; token: string } {
       const known = personOf(data);
       if (known) return { person: known, token: data.token! };
-      newcomers += 1;
-      if (newcomers % FORGET_AFTER_NEWCOMERS === 0) forgetGuests(world.data);
       const number = world.nextId();
       const person = signUp(world, '', {
         nickname: data.preview === true ? PREVIEW_NAME : studentName(number),
