@@ -1,4 +1,3 @@
-import { wait } from '@common/wait';
 import type { BoardSettings } from './contract';
 import type { BoardCore, Origin } from './core';
 import { LaserDots } from './draw/laser-dots';
@@ -21,6 +20,7 @@ export class BoardView {
   readonly media: MediaBox;
   private readonly courseware: CoursewareView;
   private readonly lasers: LaserDots;
+  private stepsRetry?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly core: BoardCore,
@@ -90,6 +90,7 @@ export class BoardView {
   }
 
   destroy(): void {
+    clearTimeout(this.stepsRetry);
     this.core.state.steps.clear();
     this.courseware.hide();
     this.media.destroy();
@@ -184,25 +185,23 @@ export class BoardView {
     else if (origin === 'others' && change.kind === 'video') this.media.followVideo();
   }
 
-  private async learnSteps(file: BoardFile): Promise<void> {
+  private async learnSteps(file: BoardFile, [pause, ...pauses] = STEPS_RETRY_MS): Promise<void> {
     const { state } = this.core;
+    clearTimeout(this.stepsRetry);
     if (state.steps.has(file.id)) return;
     const unknown: number[] = [];
     state.steps.set(file.id, unknown);
-    // Not after a refresh, which asks anew, or the board's end.
-    const isAwaited = () => state.steps.get(file.id) === unknown;
-    for (const pause of STEPS_RETRY_MS) {
-      const steps = await readSteps(file).catch(() => undefined);
-      if (!isAwaited()) return;
-      if (steps) {
-        state.steps.set(file.id, steps);
-        if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
-        return;
-      }
-      await wait(pause);
+    const steps = await readSteps(file).catch(() => undefined);
+    // After a refresh, which asks anew, or the board's end.
+    if (state.steps.get(file.id) !== unknown) return;
+    if (!steps) {
+      // The next page change tries again at once.
+      state.steps.delete(file.id);
+      if (pause) this.stepsRetry = setTimeout(() => void this.learnSteps(file, pauses), pause);
+      return;
     }
-    // The next page change tries again.
-    if (isAwaited()) state.steps.delete(file.id);
+    state.steps.set(file.id, steps);
+    if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
   }
 
   private pageStatus(status: PageStatus, file: BoardFile): void {
