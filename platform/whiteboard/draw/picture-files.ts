@@ -23,23 +23,30 @@ export class NoPicture extends Error {}
 /** Of a page that is still being drawn, and of a server that has no time now. */
 export const isPassing = (status: number): boolean => [202, 408, 429].includes(status) || status >= 500;
 
+/** Whoever waits for a picture: while one comes, the others may only be waiting for their turn on the same line. */
+const waiting = new Set<() => void>();
+
+async function load(url: string, signal: AbortSignal): Promise<Blob> {
+  const answer = await fetch(url, { priority: 'low', signal });
+  if (isPassing(answer.status)) throw new Error(`The picture's server answered ${answer.status}`);
+  if (!answer.ok) throw new NoPicture(`The picture's server answered ${answer.status}`);
+  const follow = new TransformStream<Uint8Array, Uint8Array>({
+    transform(part, file) {
+      for (const isAlive of waiting) isAlive();
+      file.enqueue(part);
+    },
+  });
+  return new Response(answer.body?.pipeThrough(follow), answer).blob();
+}
+
 /** Empty without an answer, and for servers that the page may only show pictures of. */
 export async function fetchPicture(url: string): Promise<Blob | undefined> {
   const line = new AbortController();
-  const load = async (isAlive: () => void) => {
-    const answer = await fetch(url, { priority: 'low', signal: line.signal });
-    if (isPassing(answer.status)) throw new Error(`The picture's server answered ${answer.status}`);
-    if (!answer.ok) throw new NoPicture(`The picture's server answered ${answer.status}`);
-    const follow = new TransformStream<Uint8Array, Uint8Array>({
-      transform(part, file) {
-        isAlive();
-        file.enqueue(part);
-      },
-    });
-    return new Response(answer.body?.pipeThrough(follow), answer).blob();
-  };
   try {
-    return await unlessSilent(load);
+    return await unlessSilent((isAlive) => {
+      waiting.add(isAlive);
+      return load(url, line.signal).finally(() => waiting.delete(isAlive));
+    });
   } catch (error) {
     // So `fetch` tells of both.
     if (error instanceof TypeError) return undefined;
