@@ -622,6 +622,20 @@ test('a saved board has its diagrams, also after a turned page; one that cannot 
   expect(slow).toHaveLength(1);
 });
 
+test('a class that ends while its board is saved asks for no more pictures', async () => {
+  const page = await room.enter('925', 'lt_0_1');
+  const asked: Route[] = [];
+  await page.route('http://files/slow.png', (route) => void asked.push(route));
+  await page.evaluate((record) => board.addSyncData(record), pictureRecord(1, 'http://files/slow.png'));
+  await expect.poll(() => asked.length).toBe(1);
+  await page.evaluate(() => {
+    board.snapshot();
+    board.destroy();
+  });
+  await page.waitForTimeout(500);
+  expect(asked).toHaveLength(1);
+});
+
 test('a board that the browser cannot paint is told', async () => {
   const page = await room.enter('924', 'lt_0_1');
   const image = await page.evaluate(() => {

@@ -121,7 +121,8 @@ export class PictureStore {
 
   /** Tries again until the picture is there, or of no use any more: the line may be broken. */
   private async open(picture: BoardPicture): Promise<void> {
-    for (let pause = FIRST_RETRY_MS; this.pictures.get(picture.url) === picture; pause *= 2) {
+    const isNeeded = () => !this.isClosed && this.pictures.get(picture.url) === picture;
+    for (let pause = FIRST_RETRY_MS; isNeeded(); pause *= 2) {
       try {
         await this.read(picture);
         return this.onChange(picture.url);
