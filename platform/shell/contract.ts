@@ -66,6 +66,8 @@ export interface ShellWindowEvents {
   'leave-full-screen': [];
   resize: [];
   move: [];
+  /** Its display has been unplugged: it stands on another one now. */
+  'brought-back': [];
   /** The page's process has crashed or was killed; the window still exists. */
   gone: [reason: string];
   /** The page has not answered for some seconds; told again while that lasts. `reload` ends its process. */

@@ -68,7 +68,7 @@ export class WindowOpener {
       link,
       tool,
       outsideFrame,
-      displayAround: (place) => this.parts.displays.around(place),
+      displays: this.parts.displays,
     });
     const lock = new PageLock(session, options.page, policy);
     session.listen((method, params) => {

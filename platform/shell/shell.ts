@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DisplayInfo } from '@common/geometry';
+import { wait } from '@common/wait';
 import { CaptureSources } from './screen/capture-sources';
 import type {
   DesktopShell,
@@ -15,6 +16,7 @@ import { Displays } from './screen/displays';
 import { Downloads, userDownloads } from './downloads';
 import { openExternal } from './external';
 import { keepWithParent } from './window/child-windows';
+import { tellOfDisplays } from './window/lost-display';
 import type { MessageHub } from './hub';
 import { inBackground } from './in-background';
 import type { RunningBrowser } from './browser/launch';
@@ -31,6 +33,8 @@ import { PageServices } from './page-services';
 /** Polling interval for displays, system sleep and unresponsive pages. */
 const TICK_MS = 2000;
 const SLEPT_MS = 10_000;
+/** Window managers move windows themselves when a display goes. */
+const DISPLAYS_SETTLE_MS = 500;
 const QUIT_LIMIT_MS = 5000;
 
 /** Permissions granted to the client's own pages; all others are denied. */
@@ -125,8 +129,12 @@ export class ChromiumShell implements DesktopShell {
 
   private async lookAtDisplays(): Promise<void> {
     const page = this.openWindows().find((window) => !window.isGone && !window.link.isWaiting);
+    const before = this.screens.list;
     const isChanged = page && (await this.screens.look(page.session).catch(() => false));
-    if (isChanged) this.emitter.emit('displays-changed');
+    if (!isChanged) return;
+    this.emitter.emit('displays-changed');
+    await wait(DISPLAYS_SETTLE_MS);
+    await tellOfDisplays(this.openWindows(), before);
   }
 
   /** Windows without the hidden pages, which do not keep the program running. */

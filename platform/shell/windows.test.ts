@@ -197,6 +197,33 @@ test('a window of a fixed size is scaled to a small screen, with its page as lar
   await window.destroy();
 });
 
+test('a window comes back when its display is unplugged, but not one that its user has put beside it', async () => {
+  const { width } = client.shell.primaryDisplay().bounds;
+  const second = { left: width, top: 0, width: 1280, height: 720 };
+  const { screenInfo } = await client.command('room', 'Emulation.addScreen', second);
+  await until(() => client.shell.displays().length === 2);
+  const size = { width: 500, height: 300 };
+  const lost = await client.open('child', { x: width + 100, y: 60, ...size });
+  const minimized = await client.open('other', { x: width + 200, y: 80, ...size });
+  await minimized.minimize();
+  const { windowId } = await client.command('room', 'Browser.getWindowForTarget');
+  await client.command('room', 'Browser.setWindowBounds', { windowId, bounds: { left: -500, ...size } });
+  const room = client.shell.windowById(1)!;
+  const events: string[] = [];
+  for (const [name, window] of Object.entries({ lost, minimized, room })) {
+    window.on('brought-back', () => events.push(name));
+  }
+
+  await client.command('room', 'Emulation.removeScreen', { screenId: screenInfo.id });
+  await until(() => events.length === 1);
+  expect(lost.getBounds()).toEqual({ x: width - size.width, y: 60, ...size });
+  await minimized.restore();
+  await until(() => events.length === 2);
+  expect(minimized.getBounds()).toEqual({ x: width - size.width, y: 80, ...size });
+  expect([events, room.getBounds().x]).toEqual([['lost', 'minimized'], -500]);
+  await Promise.all([lost.destroy(), minimized.destroy()]);
+});
+
 test('a page that replaces window.open gets hold of no other window', async () => {
   await run('room', `window.before = open; open = (...values) => (window.taken = before(...values))`);
   const window = await client.open('child');

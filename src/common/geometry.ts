@@ -22,20 +22,20 @@ export interface DisplayInfo {
   isPrimary: boolean;
 }
 
-/** The display that holds the middle of the area; undefined beside all of them. */
-export function displayAround(
-  displays: readonly DisplayInfo[],
-  { x, y, width, height }: Bounds,
-): DisplayInfo | undefined {
+/** Whether the display holds the middle of the area. */
+export function isOnDisplay({ bounds }: DisplayInfo, { x, y, width, height }: Bounds): boolean {
   const [middleX, middleY] = [x + width / 2, y + height / 2];
-  return displays.find(
-    ({ bounds }) =>
-      middleX >= bounds.x &&
-      middleX < bounds.x + bounds.width &&
-      middleY >= bounds.y &&
-      middleY < bounds.y + bounds.height,
+  return (
+    middleX >= bounds.x &&
+    middleX < bounds.x + bounds.width &&
+    middleY >= bounds.y &&
+    middleY < bounds.y + bounds.height
   );
 }
+
+/** The display that holds the middle of the area; undefined beside all of them. */
+export const displayAround = (displays: readonly DisplayInfo[], area: Bounds): DisplayInfo | undefined =>
+  displays.find((display) => isOnDisplay(display, area));
 
 /** Moved, and made smaller where it has to be, so that all of it can be seen. */
 export function keepOnScreen({ x, y, width, height }: Bounds, screen: Bounds): Bounds {

@@ -1,4 +1,4 @@
-import type { Bounds, DisplayInfo, Size } from '@common/geometry';
+import { isOnDisplay, keepOnScreen, type Bounds, type DisplayInfo, type Size } from '@common/geometry';
 import type { ToolWindow } from '../desktop-tool';
 import type { DevToolsSession } from '../browser/devtools';
 import { definedOnly, type Frame } from './frame';
@@ -21,8 +21,9 @@ const within = (value: number, start: number, length: number, own: number) =>
   Math.min(Math.max(value, start), start + length - own);
 
 /**
- * Keeps a window of a fixed size within the work area. On a screen too small for it the window shrinks and
- * its page is scaled down with it: the page still lays itself out in the size that it was made for.
+ * Keeps windows in reach: where one would stand beside all displays it comes onto one. A window of a fixed size stays
+ * within the work area. On a screen too small for it the window shrinks and its page is scaled down with it: the page
+ * still lays itself out in the size that it was made for.
  */
 export class PageFit {
   private scale = 1;
@@ -36,17 +37,36 @@ export class PageFit {
     private readonly displayAround: (place: Bounds) => DisplayInfo,
   ) {}
 
+  /** The size that the window was given, before its page was scaled. */
+  get size(): Size {
+    const { width, height } = this.asked ?? this.frame.bounds;
+    return { width, height };
+  }
+
   /** The bounds that the window really gets. */
   async fit(wanted: Partial<Bounds>, isFixed: boolean): Promise<Partial<Bounds>> {
+    if (!isFixed) await this.scalePage(1);
     const hasSize = wanted.width !== undefined || wanted.height !== undefined;
-    if (!isFixed || (!hasSize && this.scale === 1)) {
-      if (!isFixed) await this.scalePage(1);
-      return wanted;
-    }
+    const hasPlace = wanted.x !== undefined || wanted.y !== undefined;
+    const fitting = isFixed && (hasSize || this.scale !== 1) ? await this.scaled(wanted) : wanted;
+    return hasPlace ? await this.inReach(fitting) : fitting;
+  }
+
+  private async inReach(wanted: Partial<Bounds>): Promise<Partial<Bounds>> {
+    const bounds = { ...this.frame.bounds, ...definedOnly(wanted) };
+    const display = this.displayAround(bounds);
+    return isOnDisplay(display, bounds) ? wanted : keepOnScreen(bounds, await this.roomOn(display));
+  }
+
+  private async roomOn(display: DisplayInfo): Promise<Bounds> {
+    return roomOn(display, (await this.tool?.frameExtents()) ?? [0, 0, 0, 0]);
+  }
+
+  private async scaled(wanted: Partial<Bounds>): Promise<Partial<Bounds>> {
     const before = this.frame.bounds;
     const { width: askedWidth, height: askedHeight } = this.asked ?? before;
     const asked = { ...before, width: askedWidth, height: askedHeight, ...definedOnly(wanted) };
-    const room = roomOn(this.displayAround(asked), (await this.tool?.frameExtents()) ?? [0, 0, 0, 0]);
+    const room = await this.roomOn(this.displayAround(asked));
     const scale = Math.min(1, room.width / asked.width, room.height / asked.height);
     await this.scalePage(scale, asked);
     this.asked = scale === 1 ? undefined : asked;

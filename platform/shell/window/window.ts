@@ -8,6 +8,7 @@ import { Drag } from './drag';
 import { Screencast } from './screencast';
 import { Frame } from './frame';
 import { inBackground } from '../in-background';
+import { LostDisplay } from './lost-display';
 import { nodeBase64 } from '../node-base64';
 import type { OutsideFrame } from './outside-frame';
 import { pack } from '../packing';
@@ -28,7 +29,7 @@ interface WindowParts {
   /** The system's own means, where it has any for this window. */
   tool: ToolWindow | undefined;
   outsideFrame: OutsideFrame | undefined;
-  displayAround(place: Bounds): DisplayInfo;
+  displays: { readonly list: readonly DisplayInfo[]; around(place: Bounds): DisplayInfo };
 }
 
 /** One client window (or hidden page) of the browser. */
@@ -49,6 +50,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private focused = false;
   private readonly drag: Drag;
   private readonly fit: PageFit;
+  private readonly lostDisplay: LostDisplay;
   private isFixed: boolean;
   private readonly watch: PageWatch;
   /** The process of the unresponsive page was ended for a reload. */
@@ -68,6 +70,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.frame = new Frame(pipe, session.targetId, (change) => {
       this.appearance.frameChanged(change);
       this.rules.frameChanged();
+      if (change.before !== change.after) this.lostDisplay.stateChanged();
     });
     this.screencast = new Screencast(session, {
       isVisible: this.isVisible,
@@ -76,7 +79,12 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.appearance = new Appearance(this.frame, tool, this);
     this.rules = new SizeRules(options, this.frame, tool, this.display);
     this.drag = new Drag(this.frame);
-    this.fit = new PageFit(this.frame, session, tool, parts.displayAround);
+    this.fit = new PageFit(this.frame, session, tool, parts.displays.around);
+    this.lostDisplay = new LostDisplay(
+      this.frame,
+      () => parts.displays.list,
+      () => this.comeBack(),
+    );
     this.isFixed = options.resizable === false;
     this.watch = new PageWatch(session, (event) => this.emit(event));
   }
@@ -133,7 +141,14 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     });
   }
 
-  private display = () => this.parts.displayAround(this.frame.bounds);
+  private display = () => this.parts.displays.around(this.frame.bounds);
+
+  displaysChanged = (before: readonly DisplayInfo[]) => this.lostDisplay.displaysChanged(before);
+
+  private async comeBack(): Promise<void> {
+    await this.place(() => ({ ...this.frame.bounds, ...this.fit.size }));
+    this.emit('brought-back');
+  }
 
   setBounds = (bounds: Partial<Bounds>) => this.place(() => bounds);
   setContentSize = ({ width, height }: Size) =>
