@@ -343,6 +343,40 @@ test('the discussion keeps clear of the faces of a share, until somebody moves i
   expect(discussion.getBounds()).toMatchObject({ x: 1000, y: 218 });
 });
 
+test('the windows of a share stand on the display of the class, and go with it when that is unplugged', async () => {
+  const shell = await start();
+  const primary = shell.primaryDisplay();
+  const area = { x: -1280, y: 400, width: 1280, height: 720 };
+  shell.displays = () => [primary, { ...primary, id: '2', bounds: area, workArea: area, isPrimary: false }];
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const [room, picker, bar] = ['bigClass', 'bigClassScreenShareWindowSelect', 'bigClassScreenShareStatusBar'];
+  await shell.window(room).unmaximize();
+  await shell.window(room).setBounds(area);
+  await shell.message(room, 'createBigClassScreenShareWindowSelect');
+  await shell.message(picker, 'createBigClassScreenShareStatusBar');
+  expect(shell.window(picker).getBounds()).toMatchObject({ x: -1040, y: 452 });
+
+  await shell.message(room, 'big-class-screen-share-start');
+  await shell.message(room, 'displayWindow', room, true, { x: 920, y: 108, width: 360, height: 90 });
+  await shell.message(bar, 'setWindowBounds', { windowName: bar, bounds: { x: 282, y: 0 } });
+  const data = { x: 992, y: 218, boundsFollowBigClass: false };
+  await shell.message(room, 'createBigClassInteraction');
+  await shell.message(bar, 'bigClassDisplayWindow', 'bigClassInteraction', { type: 'show', data });
+  const discussion = shell.window('bigClassInteraction');
+  const places = () => [room, bar, 'bigClassInteraction'].map((page) => shell.window(page).getBounds());
+  expect(places()).toMatchObject([
+    { x: -360, y: 508 },
+    { x: -998, y: 400 },
+    { x: -288, y: 618, height: 502 },
+  ]);
+
+  shell.displays = () => [primary];
+  for (const page of [room, bar]) await shell.window(page).setBounds({ x: 0, y: 0 });
+  await discussion.setBounds({ x: 0, y: 300 });
+  discussion.emit('brought-back');
+  await vi.waitFor(() => expect(discussion.getBounds()).toMatchObject({ x: 1632, y: 218, height: 785 }));
+});
+
 test('sharing the screen frees the status bar and gives the class back afterwards', async () => {
   const shell = await start();
   await shell.message('entrance', 'createBigClass', 'entrance');

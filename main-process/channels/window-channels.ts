@@ -72,7 +72,7 @@ export function windowChannels(client: Client): ChannelPart {
       // Queue both operations at once, so that a following request to hide the window comes after them.
       async displayWindow(_sender, page, show, bounds) {
         const window = windows.get(page);
-        const placed = show && bounds ? window?.setBounds(bounds) : undefined;
+        const placed = show && bounds ? windows.places.placeOwn(page, bounds) : undefined;
         await Promise.all([placed, show ? window?.show() : window?.hide()]);
         if (page === 'bigClass') await windows.placeAgain();
       },
@@ -88,14 +88,14 @@ export function windowChannels(client: Client): ChannelPart {
           await wait(PARENT_RESTORE_MS);
         }
         // Hidden ones too: their next `displayWindow` may name no place.
-        const placed = isShowing || !wasOpen ? windows.placeSubWindow(page, data) : undefined;
+        const placed = isShowing || !wasOpen ? windows.places.placeSubWindow(page, data) : undefined;
         await Promise.all([placed, windows.display(page, isShowing)]);
         // Its neighbour may have been on its way to the same place.
         if (isShowing) await windows.placeAgain();
       },
       makeRoom: (_sender, isWanted) => windows.makeRoom(isWanted),
 
-      setWindowBounds: (_sender, { windowName, bounds }) => windows.get(windowName)?.setBounds(bounds),
+      setWindowBounds: (_sender, { windowName, bounds }) => windows.places.placeOwn(windowName, bounds),
       focusWindow: (_sender, page) => windows.get(page)?.focus(),
       'big-class-screen-share-start': () => sharing.start(),
       'big-class-screen-share-quit': () => sharing.quit(),

@@ -2,25 +2,14 @@ import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { WindowAbove } from '@common/channels';
-import { displayAround, type Bounds, type Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
 import type { Core } from '../core';
 import { staticFilePath } from '../files/folders';
-import { endOnScreen, placeOverBigClass, standBelow, standBeside } from './geometry';
 import { PAGES } from './page-table';
+import { NEIGHBOUR_NAMES, WindowPlaces } from './window-places';
 
 export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
-
-/** Discussion and members' list are open at a time, and neither covers the other. */
-const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
-  bigClassInteraction: 'bigClassMemberList',
-  bigClassMemberList: 'bigClassInteraction',
-};
-const NEIGHBOUR_NAMES = Object.keys(NEIGHBOURS) as PageName[];
-
-/** Less comes from rounding on scaled displays. */
-const MOVED_PX = 3;
 
 /** A window that is being moved tells of each step. */
 const REST_MS = 50;
@@ -46,8 +35,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   private readonly slots = new Map<PageName, ShellWindow>();
   /** Pages whose window is being opened, so that a second request does not open another one. */
   private readonly opening = new Set<PageName>();
-  /** Where sub-windows were put last, and why there. */
-  private readonly places = new Map<PageName, { placement: Placement; bounds: Bounds }>();
+  readonly places: WindowPlaces;
   private rest: NodeJS.Timeout | undefined;
   /** The class's page shows something for which discussion and members' list leave it no room. */
   private isRoomWanted = false;
@@ -56,6 +44,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
 
   constructor(private readonly core: Core) {
     super();
+    this.places = new WindowPlaces(core, (page) => this.get(page));
   }
 
   get(page: PageName): ShellWindow | undefined {
@@ -81,11 +70,11 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   }
 
   /** Opens a page's window in its free slot; the caller shows it. */
-  async open(page: PageName, parent?: ShellWindow): Promise<ShellWindow | undefined> {
+  async open(page: PageName, own: Partial<WindowOptions> = {}): Promise<ShellWindow | undefined> {
     if (!this.isFree(page)) return undefined;
     this.opening.add(page);
     try {
-      const window = await this.openBeside(page, { parent });
+      const window = await this.openBeside(page, own);
       if (window) this.register(page, window);
       return window;
     } finally {
@@ -140,7 +129,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     }
     if (!this.isFree(page)) return;
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
-    const window = await this.open(page, parent);
+    const place = entry.parent === 'bigClass' ? this.places.firstPlace(page, parent) : undefined;
+    const window = await this.open(page, { parent, ...place });
     if (!window) return;
     const ready = firstReady(window);
     // The room may have closed meanwhile.
@@ -156,36 +146,11 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       (row) => row.name === page && row.isCreatedNotShow,
     );
     if (isKeptHidden && typeof placement === 'object' && placement) {
-      await this.placeSubWindow(page, placement);
+      await this.places.placeSubWindow(page, placement);
     }
     if (isKeptHidden && !placement) return;
     await ready;
     await window.show();
-  }
-
-  async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
-    const room = this.get('bigClass');
-    const window = this.get(page);
-    if (!room || !window) return;
-    const { width = 0, height = 0 } = PAGES[page].windowConfig;
-    const placed = {
-      ...window.getBounds(),
-      ...placeOverBigClass(placement, { width, height }, room.getContentBounds()),
-    };
-    const { shell } = this.core;
-    const { workArea } = displayAround(shell.displays(), placed) ?? shell.primaryDisplay();
-    let bounds = endOnScreen(placed, workArea);
-    const beside = NEIGHBOURS[page];
-    if (beside) {
-      // Measured from the screen: the class is a strip of faces at its edge.
-      if (placement.boundsFollowBigClass === false && room.isVisible()) {
-        bounds = standBelow(bounds, room.getBounds(), workArea);
-      }
-      const neighbour = this.get(beside);
-      if (neighbour?.isVisible()) bounds = standBeside(bounds, neighbour.getBounds(), workArea);
-    }
-    this.places.set(page, { placement, bounds });
-    await window.setBounds(bounds);
   }
 
   /** Whether its user has opened it, also while it is away. */
@@ -195,7 +160,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
 
   /** Shows or hides a sub-window of the class; one that has to leave room waits. */
   async display(page: PageName, isShown: boolean): Promise<void> {
-    const isWaiting = isShown && this.isRoomWanted && page in NEIGHBOURS;
+    const isWaiting = isShown && this.isRoomWanted && NEIGHBOUR_NAMES.includes(page);
     if (isWaiting) this.away.add(page);
     else this.away.delete(page);
     await (isShown && !isWaiting ? this.get(page)?.show() : this.get(page)?.hide());
@@ -222,20 +187,9 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     this.tellRoom();
   }
 
-  /**
-   * The faces of a share have another size, or a neighbour has gone: windows that nobody has moved since take the
-   * place that they would get now.
-   */
+  /** Those that leave the room free keep their places meanwhile. */
   async placeAgain(): Promise<void> {
-    if (this.isRoomWanted) return;
-    for (const page of NEIGHBOUR_NAMES) {
-      const window = this.get(page);
-      const place = this.places.get(page);
-      if (!window?.isVisible() || !place) continue;
-      const { x, y } = window.getBounds();
-      const isThere = Math.hypot(x - place.bounds.x, y - place.bounds.y) < MOVED_PX;
-      if (isThere) await this.placeSubWindow(page, place.placement);
-    }
+    if (!this.isRoomWanted) await this.places.placeAgain();
   }
 
   /** Its page steps aside for the windows over it. */
@@ -288,8 +242,9 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     if (page === 'bigClass' || PAGES[page].parent === 'bigClass') {
       for (const event of PLACE_EVENTS) window.on(event, () => this.tellRoom());
     }
+    window.on('brought-back', () => this.places.broughtBack(page));
     if (page === 'bigClass') window.on('restore', () => this.core.follow(this.bringBack()));
-    if (page in NEIGHBOURS) window.on('hide', () => this.core.follow(this.placeAgain()));
+    if (NEIGHBOUR_NAMES.includes(page)) window.on('hide', () => this.core.follow(this.placeAgain()));
     const ids = [...this.slots].map(([name, { contentId }]) => [name, contentId]);
     this.core.store.setData({ currentWindowIds: Object.fromEntries(ids) });
     this.emit('opened', page, window);

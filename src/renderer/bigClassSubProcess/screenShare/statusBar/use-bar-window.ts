@@ -23,12 +23,17 @@ export function useBarWindow(
   /** The question whether the class goes on needs the room, too, and so does a lost connection. */
   const isUnfolded = computed(() => isOpened.value || longToasts.delayTipState || longToasts.cutOffState);
 
+  /** The window can come onto another screen. */
+  const screenWidth = ref(screen.width);
+  const measure = () => (screenWidth.value = screen.width);
+  (screen as Screen & EventTarget).addEventListener('change', measure);
+
   const bounds = computed(() => {
     const names = Object.keys(longToasts) as LongToast[];
     const shown = names.filter((name) => longToasts[name]);
     return barBounds(
       { isUnfolded: isUnfolded.value, toast: notice.value.message, longToasts: shown },
-      screen.width,
+      screenWidth.value,
     );
   });
   let isShown = false;
@@ -75,6 +80,9 @@ export function useBarWindow(
     isOpened.value = false;
   }
 
-  onScopeDispose(stopTimers);
+  onScopeDispose(() => {
+    stopTimers();
+    (screen as Screen & EventTarget).removeEventListener('change', measure);
+  });
   return { isUnfolded, foldLater, unfold, show, hide };
 }
