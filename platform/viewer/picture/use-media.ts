@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { computed, onScopeDispose, reactive, watch } from 'vue';
 import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { StreamKinds } from '@common/live-picture';
 import {
@@ -20,21 +20,25 @@ const OWN_CAMERA: VideoEncoderParams = {
   videoFps: 15,
   videoBitrate: 400,
 };
-/** The student is not seen or not heard. */
-const DEVICE_ERRORS: number[] = [
-  ENGINE_ERRORS.noCamera,
-  ENGINE_ERRORS.cameraRefusedBySystem,
-  ENGINE_ERRORS.cameraNotAuthorised,
-  ENGINE_ERRORS.cameraInUse,
-  ENGINE_ERRORS.cameraCannotOpen,
-  ENGINE_ERRORS.microphoneNotAuthorised,
-  ENGINE_ERRORS.microphoneInUse,
-  ENGINE_ERRORS.microphoneCannotOpen,
-];
 const FIELDS = { camera: 'camera_on', microphone: 'mic_on' } as const;
 
 type Device = keyof typeof FIELDS;
 const DEVICES = Object.keys(FIELDS) as Device[];
+/** The student is not seen or not heard. */
+const DEVICE_ERRORS: Record<Device, number[]> = {
+  camera: [
+    ENGINE_ERRORS.noCamera,
+    ENGINE_ERRORS.cameraRefusedBySystem,
+    ENGINE_ERRORS.cameraNotAuthorised,
+    ENGINE_ERRORS.cameraInUse,
+    ENGINE_ERRORS.cameraCannotOpen,
+  ],
+  microphone: [
+    ENGINE_ERRORS.microphoneNotAuthorised,
+    ENGINE_ERRORS.microphoneInUse,
+    ENGINE_ERRORS.microphoneCannotOpen,
+  ],
+};
 
 /** Sound and pictures: received as long as somebody streams, sent while this student is on stage. */
 export function useMedia(live: LiveConnection, entry: ViewerEntry) {
@@ -45,7 +49,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
   const { isInRoom, isBroken, isLost } = useAvRoom(engine, live, entry);
   const silence = useSilence(engine, live, () => isInRoom.value && !isLost.value);
   const devices = reactive({ camera: true, microphone: true });
-  const problem = ref(false);
+  const hasFailed = reactive({ camera: false, microphone: false });
   /** Where the own picture stands in the live's. */
   let ownView: HTMLElement | null = null;
 
@@ -83,7 +87,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     // Asks for camera and microphone, which mere watching never does.
     await platform.prepare();
     if (!isOnStage.value) return;
-    problem.value = false;
+    Object.assign(hasFailed, { camera: false, microphone: false });
     engine.switchRole(RoleType.TRTCRoleAnchor);
     engine.setVideoEncoderParam(OWN_CAMERA);
     engine.startLocalAudio();
@@ -95,10 +99,14 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
   }
   watch(isOnStage, () => void followStage());
   const noticeProblem = (code: number) => {
-    if (isOnStage.value && DEVICE_ERRORS.includes(code)) problem.value = true;
+    if (!isOnStage.value) return;
+    for (const device of DEVICES) if (DEVICE_ERRORS[device].includes(code)) hasFailed[device] = true;
   };
   engine.on('onError', noticeProblem);
   engine.on('onWarning', noticeProblem);
+  engine.on('onDeviceOpened', (device) => {
+    if (device !== 'speaker') hasFailed[device] = false;
+  });
 
   function set(device: Device, isOn: boolean): void {
     devices[device] = isOn;
@@ -135,7 +143,8 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     silence,
     isOnStage,
     devices,
-    problem,
+    /** A device that should be on doesn't work. */
+    hasProblem: computed(() => DEVICES.some((device) => devices[device] && hasFailed[device])),
     /** Without sound nothing of it is received. */
     setSound: (isOn: boolean) => engine.setDefaultStreamRecvMode(isOn, true),
     /** Null hides the own picture here; the others still see it. */
