@@ -1,10 +1,5 @@
 import type { AvEngine, DeviceChange, DeviceKind, RenderParams } from '@platform/av-engine';
-import {
-  VideoFillMode,
-  VideoMirrorType,
-  VideoRotation,
-  type VideoStreamType,
-} from '@platform/av-engine/constants';
+import { VideoFillMode, VideoMirrorType, VideoRotation } from '@platform/av-engine/constants';
 import { SystemInfo } from '../settings';
 import { TinyEventEmitter } from '../utilities/emitter';
 
@@ -12,12 +7,8 @@ export interface DeviceEvents {
   /** Errors and warnings; codes are negative or positive. */
   onError: [code: number];
   onDeviceChange: [kind: DeviceKind, change: DeviceChange];
-  /** `userId` "" is the own user. */
-  onFirstVideoFrame: [userId: string, streamType: VideoStreamType];
   /** Another device was chosen, or the same is tried again or works: why it failed before counts no more. */
   onDeviceTried: [kind: DeviceKind];
-  /** The room's microphone hears something. */
-  onOwnVoice: [];
   'test-mic-volume': [volume: number];
   'test-speaker-volume': [volume: number];
 }
@@ -47,10 +38,6 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
     engine.on('onWarning', tellError);
     engine.on('onDeviceChange', (_deviceId, kind, change) => this.emit('onDeviceChange', kind, change));
     engine.on('onDeviceOpened', (kind) => this.emit('onDeviceTried', kind));
-    engine.on('onFirstVideoFrame', (userId, type) => this.emit('onFirstVideoFrame', userId, type));
-    engine.on('onUserVoiceVolume', (volumes) => {
-      if (volumes.some(({ userId, volume }) => !userId && volume > 0)) this.emit('onOwnVoice');
-    });
     engine.on('onTestMicVolume', (volume) => this.emit('test-mic-volume', volume));
     engine.on('onTestSpeakerVolume', (volume) => this.emit('test-speaker-volume', volume));
   }

@@ -26,19 +26,14 @@ beforeEach(() => {
   return () => scope.stop();
 });
 
-test('a broken microphone is explained until it is heard or tried again', () => {
+test('a broken microphone is explained until it works or is tried again', () => {
   const { problem } = use('microphone');
-  const ends = [
-    () => devices.emit('test-mic-volume', 12),
-    () => devices.emit('onOwnVoice'),
-    () => devices.emit('onDeviceTried', 'microphone'),
-  ];
-  for (const end of ends) {
-    devices.emit('onError', -1319);
-    expect(problem.value).toBe('inUse');
-    end();
-    expect(problem.value).toBeUndefined();
-  }
+  devices.emit('onError', -1319);
+  // A level that was measured before it broke.
+  devices.emit('test-mic-volume', 12);
+  expect(problem.value).toBe('inUse');
+  devices.emit('onDeviceTried', 'microphone');
+  expect(problem.value).toBeUndefined();
 });
 
 test('a pulled-out microphone is missing until another is there', () => {

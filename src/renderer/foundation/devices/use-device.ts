@@ -1,7 +1,6 @@
 import { computed, ref } from 'vue';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { DeviceRecord } from '@platform/av-engine';
-import { VideoStreamType } from '@platform/av-engine/constants';
 import type { DeviceService } from './device-service';
 import type { DeviceKind, ProblemKind } from './texts';
 
@@ -68,11 +67,6 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
       const [failed, problem] = failureOf(code);
       if (failed === kind) failure.value = problem;
     }),
-    service.on('onFirstVideoFrame', (userId, type) => {
-      if (kind === 'camera' && !userId && type !== VideoStreamType.TRTCVideoStreamTypeSub) works();
-    }),
-    service.on('onOwnVoice', () => kind === 'microphone' && works()),
-    service.on('test-mic-volume', (volume) => kind === 'microphone' && volume > 0 && works()),
     service.on('test-speaker-volume', () => kind === 'speaker' && works()),
   );
 
