@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@common/class-message-kinds';
 import { anyFault, farServers } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
-import { contestTool } from './contested-tools';
+import { contestRandomSelect, contestTool } from './contested-tools';
 import { TOOLS, type ToolName } from './tools';
 import { loadMember, WholeClass, type Member } from './whole-class';
 
@@ -196,6 +196,8 @@ test.each(seeds)(
         }
         await agree();
         await contestTool(room, chance);
+        await agree();
+        await contestRandomSelect(room, chance);
         await agree();
       }
       disturb();

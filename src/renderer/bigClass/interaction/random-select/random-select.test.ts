@@ -15,7 +15,10 @@ vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));
 
 const send = vi.fn(async (_message: object) => true);
 const startRandomSelect = vi.fn(async (..._values: unknown[]) => ({ result: { userId: 's2' } }));
-const services = { courseManage: { sendLessonParamsByIm: send }, ToolService: { startRandomSelect } };
+const updateToolState = vi.fn(async (..._values: unknown[]) => {});
+const getToolState = async () => ({ list: [{ tools_type: 3, unique_key: 'k3' }] });
+const ToolService = { startRandomSelect, updateToolState, getToolState };
+const services = { courseManage: { sendLessonParamsByIm: send }, ToolService };
 const { useRandomSelect } = await import('./use-random-select');
 
 const enterClass = () => openClass({ lessonState: 1, services });
@@ -77,4 +80,25 @@ test('a pick whose answer is lost is made again; one that comes after the close 
   useToolsModule().initRandomSelect();
   await late;
   expect([send.mock.calls.length, draw.select.value.isOpen]).toEqual([1, false]);
+});
+
+test('a colleague has opened it at the same moment: the one that the server has is closed', async () => {
+  const draw = room.enter(useRandomSelect);
+  useToolsModule().commit('setRandomSelectAttr', { key: 'id', value: 'k2' });
+  await draw.close();
+  expect(updateToolState.mock.lastCall!.slice(0, 3)).toEqual([3, 0, 'k3']);
+  expect([draw.select.value.isOpen, send.mock.calls.length]).toEqual([false, 1]);
+});
+
+test.each([
+  { meanwhile: 'the server has said that it is closed', id: '', told: 1 },
+  { meanwhile: 'a colleague has opened the next one', id: 'k4', told: 0 },
+])('before the answer to a close $meanwhile: the room is told $told times', async ({ id, told }) => {
+  const draw = room.enter(useRandomSelect);
+  updateToolState.mockImplementationOnce(async () => {
+    useToolsModule().initRandomSelect();
+    useToolsModule().commit('setRandomSelectAttr', { key: 'id', value: id });
+  });
+  await draw.close();
+  expect(send).toHaveBeenCalledTimes(told);
 });

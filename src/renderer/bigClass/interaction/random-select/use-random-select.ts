@@ -114,20 +114,30 @@ export function useRandomSelect() {
     return list.find((tool) => tool.tools_type === Tools.RANDOM_SELECT)?.unique_key;
   }
 
+  /** Two who open it at the same moment tell the room a key each, and the server keeps only one. */
+  let isKeyUncertain = false;
+  watch(
+    () => select.value.id,
+    (id, before) => (isKeyUncertain = Boolean(id && before)),
+    { flush: 'sync' },
+  );
+
   let isClosing = false;
   async function close(): Promise<void> {
     if (isClosing) return;
     isClosing = true;
-    const { id } = select.value;
+    const { id: shownId } = select.value;
     try {
       const token = await checkToolAuth(Tools.RANDOM_SELECT);
       if (!token) return;
+      const id = (isKeyUncertain && (await openId())) || shownId;
       await carryOut<unknown>(
         () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, id, 0, 0, token),
         async () => (await untilAccepted(openId)) !== id || undefined,
       );
-      // A colleague may have closed it meanwhile, and opened the next one.
-      if (select.value.id !== id) return;
+      // A colleague may have opened the next one meanwhile. An id that is gone only says that this client has asked the
+      // server since: nobody has told the room yet.
+      if (!['', shownId, id].includes(select.value.id)) return;
       tools.initRandomSelect();
       const message = { type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } } as const;
       const isHeld = async () => !(await openId());
