@@ -8,9 +8,6 @@ import type { PointerStep, Tool, ToolHost } from './tool';
 
 /** A full board in the smallest letters; its record still travels as one message. */
 const LONGEST_TEXT = 3000;
-/** Steps in which text that needs more room gets it. */
-const WIDER = GRID / 50;
-const SMALLER = 0.95;
 
 /** A click opens a text box; leaving it puts the text on the board. */
 export class TextTool implements Tool {
@@ -76,11 +73,11 @@ export class TextTool implements Tool {
       box.style.fontSize = `${(size / GRID) * 100}cqh`;
       return surface.pixelsToGrid(box.getBoundingClientRect().height);
     };
-    let { size } = this.style;
-    while (size > 1 && heightAt(shown.x, size) > shown.h) size = Math.floor(size * SMALLER);
-    let x = Math.max(shown.x, Math.min(this.clicked.x, right - size));
-    let height = heightAt(x, size);
-    while (height > shown.h && x > shown.x) height = heightAt((x = Math.max(shown.x, x - WIDER)), size);
+    const fits = (left: number, size: number) => heightAt(left, size) <= shown.h;
+    const size = largest(1, this.style.size, (tried) => fits(shown.x, tried));
+    const wanted = Math.max(shown.x, Math.min(this.clicked.x, right - size));
+    const x = largest(shown.x, wanted, (tried) => fits(tried, size));
+    const height = heightAt(x, size);
 
     const top = this.clicked.y - (size * TEXT_LINE_HEIGHT) / 2;
     const y = Math.max(shown.y, Math.min(top, shown.y + shown.h - height));
@@ -97,4 +94,15 @@ export class TextTool implements Tool {
     context.font = `${toPixels(this.size, { width, height })}px ${TEXT_FONT}`;
     return context.measureText(text).width;
   }
+}
+
+/** The largest number with enough room; all smaller ones have it, too. */
+function largest(least: number, most: number, hasRoom: (tried: number) => boolean): number {
+  if (hasRoom(most)) return most;
+  while (most - least > 1) {
+    const middle = Math.floor((least + most) / 2);
+    if (hasRoom(middle)) least = middle;
+    else most = middle;
+  }
+  return least;
 }
