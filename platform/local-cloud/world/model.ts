@@ -74,8 +74,8 @@ export interface Lesson {
   people: { unionid: string; role: RoleCode }[];
   /** Made when the first member enters. */
   room?: Room;
-  /** Of its whiteboard: another one after each class. */
-  board?: number;
+  /** Another one each time that it is held again; at first absent. The room and its whiteboard belong to it. */
+  class_no?: number;
 }
 
 export interface Live {

@@ -75,12 +75,12 @@ test('the next class begins empty, but for what was prepared since, and the repl
   expect(kept).toMatchObject({ state: 2, people, start_at: BEGUN + 10 * MINUTE });
   expect(changed).toEqual(expect.arrayContaining([lesson, kept]));
 
-  const { board } = lesson;
-  expect(board).toBeGreaterThan(0);
+  const { class_no } = lesson;
+  expect(class_no).toBeGreaterThan(0);
   roomOf(lesson, data.people).members.lu_1001_s1!.is_forbid_board = 0;
   pass(data, 60 + END);
   expect(lesson.start_at).toBe(BEGUN + (70 + END) * MINUTE);
-  expect([lesson.board, lesson.room?.members.lu_1001_s1!.is_forbid_board]).toEqual([board, 0]);
+  expect([lesson.class_no, lesson.room?.members.lu_1001_s1!.is_forbid_board]).toEqual([class_no, 0]);
 });
 
 const LONGEST = (12 * HOUR) / MINUTE;

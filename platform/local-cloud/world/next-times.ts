@@ -59,7 +59,7 @@ const FIRST_KEPT_ID = 900_000;
 /** A lesson of its own for what was recorded: the demo lesson is held again. */
 function keepRecorded(data: WorldData, lesson: Lesson): Lesson {
   const id = String(FIRST_KEPT_ID + ++data.lastId);
-  const { room: _room, board: _board, ...kept } = lesson;
+  const { room: _room, class_no: _number, ...kept } = lesson;
   return (data.lessons[id] = { ...kept, id, room_id: `9${id}1` });
 }
 
@@ -67,7 +67,7 @@ function keepRecorded(data: WorldData, lesson: Lesson): Lesson {
 function holdAgain(data: WorldData, lesson: Lesson, fresh: Lesson): Lesson[] {
   const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, room } = fresh;
   const kept = lesson.begun_by && !lesson.is_close_loop ? [keepRecorded(data, lesson)] : [];
-  if (lesson.begun_by) Object.assign(lesson, { room, board: ++data.lastId });
+  if (lesson.begun_by) Object.assign(lesson, { room, class_no: ++data.lastId });
   Object.assign(lesson, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
   return [lesson, ...kept];
 }

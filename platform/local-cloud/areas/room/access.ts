@@ -8,7 +8,7 @@ import type { Lesson } from '../../world/model';
 import { memberId, roomOf } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
 import { ownLesson } from '../support/lesson-records';
-import { noRight, notThere } from '../support/refusals';
+import { noRight, notThere, plainRefusal } from '../support/refusals';
 import { find } from '../../world/find';
 
 /** Podium sizes by `platform_user`. */
@@ -25,6 +25,8 @@ export function memberRecord(member: Member): MemberRecord {
   return record;
 }
 
+export const classNumber = ({ class_no = 0 }: Lesson): number => class_no;
+
 /** For `tellChanges`. */
 export const newTimes = ({ stop_at }: Lesson) => ({ isUpdateStartTime: 1, stopTime: timeText(stop_at) });
 
@@ -37,7 +39,8 @@ export interface Caller {
 
 /** Identifies the calling member and checks permissions: routes get the room of a class only here. */
 export function createAccess({ world, messenger }: CloudServices) {
-  function caller(request: CloudRequest): Caller {
+  /** For pages that ask which class this is; all others know it. */
+  function newcomer(request: CloudRequest): Caller {
     const { lesson, roles } = ownLesson(world, request);
     if (!isOpenTo(world, lesson, request.unionid()))
       throw noRight(
@@ -50,11 +53,20 @@ export function createAccess({ world, messenger }: CloudServices) {
     return { lesson, room, role, me: room.members[memberId(lesson, request.unionid(), role)]! };
   }
 
+  function caller(request: CloudRequest): Caller {
+    const asking = newcomer(request);
+    // A computer that has slept until the next class tells what was meant for the last one.
+    if (request.number('class_no', classNumber(asking.lesson)) !== classNumber(asking.lesson))
+      throw plainRefusal('本节课已结束', 'This class is over');
+    return asking;
+  }
+
   function notice({ lesson }: Pick<Caller, 'lesson'>, field: object): void {
     messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
   }
 
   return {
+    newcomer,
     caller,
     /** Teacher and assistants only. */
     staff(request: CloudRequest): Caller {

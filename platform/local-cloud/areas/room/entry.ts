@@ -5,7 +5,7 @@ import { channelId, recordingRoomId } from '../../recording/ids';
 import { secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
-import { memberRecord, type Access, type Caller } from './access';
+import { memberRecord, classNumber, type Access, type Caller } from './access';
 import { onPodium } from './podium';
 import type { Presence } from './presence';
 
@@ -30,6 +30,7 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
       ...memberRecord(me),
       role,
       lesson_state: lesson.state,
+      class_no: classNumber(lesson),
       SDKAPPID: Number(BIG_CLASS_APP_ID),
       sign: signatures.sign(BIG_CLASS_APP_ID, me.user_id),
       current_time: timeText(world.now()),
@@ -45,7 +46,7 @@ export function entryRoutes(services: CloudServices, access: Access, presence: P
   }
 
   function initialize(request: CloudRequest) {
-    const caller = access.caller(request);
+    const caller = access.newcomer(request);
     appear(caller, request.number('terminal_type', 1));
     const teacher = Object.values(caller.room.members).find(isTeacherMember);
     return {

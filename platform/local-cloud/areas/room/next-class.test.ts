@@ -33,8 +33,9 @@ async function askBoard(history: string, line?: string) {
   return { status: response.status, code, name, count: records?.length };
 }
 
-test('a class that nobody has ended ends two hours late, and the next one has an empty board', async () => {
+test('a class that nobody has ended ends two hours late, and the next one takes nothing of it', async () => {
   await teacher.get('manage/qv.big_class.lesson.state', { ...LESSON, lesson_state: 1 });
+  const first = (await initialize()).self.class_no;
   const { name } = await askBoard('');
   await askBoard(name, 'a');
   messenger.gone(BIG_CLASS_APP_ID, ROOM, 'lt_1001_t1');
@@ -53,6 +54,12 @@ test('a class that nobody has ended ends two hours late, and the next one has an
   // A computer that has slept until now.
   const former = { status: 410, code: 410, count: undefined, name: undefined };
   expect([await askBoard(name), await askBoard(name, 'b')]).toEqual([former, former]);
+  const mute = { ...LESSON, user_id: '', is_all: 1, is_forbid_word: 1 };
+  const say = (class_no: number) =>
+    teacher.ask('manage/qv.big_class.student.forbid_words', { ...mute, class_no });
+  expect(await say(first)).toMatchObject({ code: 1, msg: '本节课已结束' });
+  const { class_no, global_forbid_words } = (await initialize()).self;
+  expect([global_forbid_words, (await say(class_no)).code]).toEqual([0, 0]);
   expect(await askBoard('')).toMatchObject({ status: 200, count: 0 });
   await teacher.get('manage/qv.big_class.lesson.state', { ...LESSON, lesson_state: 1 });
 });

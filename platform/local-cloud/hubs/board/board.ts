@@ -46,7 +46,7 @@ export const createBoardHub: AreaFactory = (services) => {
   /** A class that is held again has another one. */
   function nameOf(appId: string, classId: string): string {
     const lessons = appId === BIG_CLASS_APP_ID ? Object.values(world.data.lessons) : [];
-    const number = lessons.find(({ room_id }) => room_id === classId)?.board;
+    const number = lessons.find(({ room_id }) => room_id === classId)?.class_no;
     const parts = [appId, classId, ...(number ? [number] : [])];
     return createHash('sha256').update(parts.join('\n')).digest('hex').slice(0, 32);
   }

@@ -1,4 +1,5 @@
 import { bigClassIpc } from '@classroom/bridge';
+import { lessonIds } from '@classroom/lesson';
 import { usePersonalInfoModule } from '@classroom/store';
 import { BigClassHttp } from '@foundation/http';
 
@@ -7,8 +8,7 @@ export function postForLesson<Answer = unknown>(
   command: string,
   fields: Record<string, unknown> = {},
 ): Promise<Answer> {
-  const { app_id, id } = bigClassIpc.getLessonData();
-  return BigClassHttp.post<Answer>(command, { app_id, lesson_id: id, ...fields });
+  return BigClassHttp.post<Answer>(command, { ...lessonIds(bigClassIpc.getLessonData()), ...fields });
 }
 
 export const ownId = (): string => usePersonalInfoModule().getSelfUserId;

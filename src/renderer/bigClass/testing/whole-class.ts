@@ -219,7 +219,7 @@ export class WholeClass {
       const stored = storedPicture(this.lesson, list, member.userId);
       const seen = seenPicture(member.page!, member.sent!);
       // The lesson is to be held again by then.
-      if (seen.lesson === LessonStates.AFTER_CLASS && this.lesson.board) return [];
+      if (seen.lesson === LessonStates.AFTER_CLASS && this.lesson.class_no) return [];
       // The rest of the state ends with the class.
       const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);
       return (parts as (keyof Picture)[])

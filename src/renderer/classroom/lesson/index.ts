@@ -1,2 +1,3 @@
 export * from './lesson-answers';
 export * from './lesson-data';
+export * from './lesson-ids';

@@ -12,6 +12,7 @@ import type {
   NicknameAnswer,
   PlatformNumber,
 } from './lesson-answers';
+import { lessonIds } from './lesson-ids';
 
 /** Short names of the lesson's fields; every other name stands for itself. */
 const FIELDS = {
@@ -166,6 +167,6 @@ export class LessonDataService {
   }
 
   private ids() {
-    return { app_id: this.lesson.app_id, lesson_id: this.lesson.id };
+    return lessonIds(this.lesson);
   }
 }

@@ -10,6 +10,8 @@ export interface OwnRecord extends MemberRecord {
   global_update_nickname: Flag;
   is_open_assistant_start: Flag;
   lesson_state: 0 | 1 | 2;
+  /** Where a lesson is held again and again: which of its classes this is. */
+  class_no?: number;
   is_hidden_video: Flag;
   global_forbid_words: Flag;
   global_forbid_microphone: Flag;
