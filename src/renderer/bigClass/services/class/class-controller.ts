@@ -9,7 +9,7 @@ import {
   RIGHTS_FOR_ALL,
   type ClassMessages,
 } from '@classroom/constants';
-import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
+import { useClassGlobalModule, useOperateAuthModule, useRootStore, type OwnRecord } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import {
   carryOut,
@@ -28,7 +28,7 @@ import { RELOADED_KEY } from '../user-service';
 import type { CustomMessage } from '../messages/records';
 import { tellRoom } from '../messages/tell-room';
 import { ClassData, logFailure, type ClassServices } from './class-data';
-import { followLesson } from './follow-lesson';
+import { followLesson, isOfNextClass } from './follow-lesson';
 import { Recording, type RecordOutcome } from './recording';
 
 const LONGEST_REPORT_DELAY_MS = 5000;
@@ -207,7 +207,7 @@ export class ClassController extends ClassData<ClassEvents> {
    * Stores a begin or an end, and rejects only when the server has really not done it. A second request changes
    * nothing more, so that a lost or late answer is asked for again.
    */
-  private async storeState(state: 1 | 2): Promise<ClassTimes> {
+  private async storeState(state: 1 | 2): Promise<ClassTimes & Pick<OwnRecord, 'class_no'>> {
     const limit = steadyNow() + LONGEST_REPEAT_MS;
     const store = async () => {
       try {
@@ -223,7 +223,8 @@ export class ClassController extends ClassData<ClassEvents> {
       // Also after a refusal: an earlier request may have been carried out, and its answer lost.
       if (this.change.value !== 'unanswered') throw failure;
       const { self } = await untilAccepted(() => this.services.user.reloadEntryInfo());
-      if (self.lesson_state !== state) throw failure;
+      const isOver = state === LessonStates.AFTER_CLASS && isOfNextClass(self);
+      if (self.lesson_state !== state && !isOver) throw failure;
       return self;
     }
   }
@@ -257,9 +258,10 @@ export class ClassController extends ClassData<ClassEvents> {
     this.emit('auto-stop-screen-share');
     const { isRunning } = this.recording;
     let recordFailure: unknown;
+    let isTold: boolean;
     await this.recording.stop().catch((error) => (recordFailure = error));
     try {
-      await this.storeState(LessonStates.AFTER_CLASS);
+      isTold = isOfNextClass(await this.storeState(LessonStates.AFTER_CLASS));
     } catch (error) {
       this.emit('class-over-callback', 'classOverFail', failureText(error));
       // The class goes on, and so does its recording.
@@ -270,7 +272,8 @@ export class ClassController extends ClassData<ClassEvents> {
     if (recordFailure && !isUnanswered(recordFailure)) {
       this.emit('class-over-callback', 'classOverFail', failureText(recordFailure));
     }
-    void this.tellState({ lessonState: LessonStates.AFTER_CLASS, userId, userName });
+    // Members of the next class may be there already.
+    if (!isTold) void this.tellState({ lessonState: LessonStates.AFTER_CLASS, userId, userName });
     this.endHere();
     this.emit('class-over-callback', 'classOverSuccess');
     this.emit('classOver-tips', { userName });

@@ -6,13 +6,15 @@ import type { ClassServices } from './class-data';
 
 type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim'>;
 
+/** The server has answered about a later class of this lesson, so that the one that is shown here is over. */
+export const isOfNextClass = ({ class_no }: Pick<OwnRecord, 'class_no'>): boolean =>
+  class_no !== undefined && class_no !== usePersonalInfoModule().userInfo.class_no;
+
 /** Passes on what the server knows of the class's state and this client could not hear: a begin, an end, a refused begin. */
 export function followLesson({ quorvoMsg, quorvoTim }: Services, own: OwnRecord): void {
   const { lesson_state: state, current_time, actual_start_time } = own;
   const root = useRootStore();
-  const { actual_start_time: begunAt } = usePersonalInfoModule().userInfo;
-  // Where a lesson is held again soon, the next class may be to come by now.
-  const isNext = state === LessonStates.BEFORE_CLASS && root.inClass && Boolean(begunAt);
+  const isNext = state === LessonStates.BEFORE_CLASS && root.inClass && isOfNextClass(own);
   if ((state === LessonStates.AFTER_CLASS || isNext) && !root.afterClass) quorvoTim.emit('class-class-over');
   if (state === LessonStates.IN_CLASS) {
     usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });

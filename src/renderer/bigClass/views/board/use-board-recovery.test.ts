@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { ref } from 'vue';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -32,12 +32,10 @@ test.each([
   const [reopenClass, onOver] = [vi.fn(), vi.fn()];
   const reloadEntryInfo = async () => {
     if (typeof next !== 'number') throw next;
-    return { self: { lesson_state: next, actual_start_time: next ? '2026-03-10 09:00:00' : '' } };
+    return { self: { lesson_state: next, class_no: 1 } };
   };
   const services = { courseManage: { reopenClass }, user: { reloadEntryInfo } };
   const room = openClass({ services, lessonState: shown });
-  const actual_start_time = shown === RUNS ? '2026-03-09 09:00:00' : '';
-  usePersonalInfoModule().commit('setClassTimes', { actual_start_time, current_time: '' });
   room.services.quorvoTim.on('class-class-over', () => {
     onOver();
     useRootStore().commit('setLessonState', LessonStates.AFTER_CLASS);
