@@ -106,6 +106,16 @@ test('a draft waits for the person who wrote it', () => {
   expect(found).toEqual([[], [text('a')]]);
 });
 
+test('pictures can be dropped onto the field; dragged words are left to the browser', () => {
+  const { allowFiles } = live.enter(() => useComposer(ref(document.createElement('div'))));
+  const isClaimed = ['Files', 'text/plain'].map((type) => {
+    const event = new Event('dragover', { cancelable: true });
+    allowFiles(Object.assign(event, { dataTransfer: { types: [type] } }) as never);
+    return event.defaultPrevented;
+  });
+  expect(isClaimed).toEqual([true, false]);
+});
+
 test('a clipboard that holds markup alone gives its text', () => {
   const inserted = vi.fn();
   vi.stubGlobal('document', Object.assign(document, { execCommand: inserted }));

@@ -149,6 +149,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     addPictures,
     insertLineEnd: () => field.insertLineEnd(),
     paste: (event: ClipboardEvent) => take(event, event.clipboardData),
+    /** Everywhere else in the window files are refused. */
+    allowFiles: (event: DragEvent) => event.dataTransfer?.types.includes('Files') && event.preventDefault(),
     drop: (event: DragEvent) => take(event, event.dataTransfer),
     sendAgain(row: ChatRow): void {
       if (useStatusBarModule().online) outbox.sendAgain(row);
