@@ -122,6 +122,12 @@ test("shortcuts reach main from any page, the browser's own keys nobody", async 
   await page.destroy();
 });
 
+test('a pinch on a touchpad magnifies no page', async () => {
+  const pinch = { x: 200, y: 200, scaleFactor: 2, gestureSourceType: 'mouse' };
+  await client.command('room', 'Input.synthesizePinchGesture', pinch);
+  expect(await client.run('room', 'visualViewport.scale')).toBe(1);
+});
+
 test('an unlocked screen is told once, however many pages are open', async () => {
   const page = await client.open('preview');
   let count = 0;

@@ -21,20 +21,15 @@ function refuseLink(event: MouseEvent): void {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault();
 }
 
-const refuseZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
-
-/** Adds the non-passive wheel listener only while Ctrl is down, because it slows scrolling. */
-function watchZoomKey({ ctrlKey }: KeyboardEvent): void {
-  if (ctrlKey) addEventListener('wheel', refuseZoom, { passive: false });
-  else removeEventListener('wheel', refuseZoom);
-}
-
 /** Turns off the browser's default mouse actions that a desktop program does not have. */
 export function disableBrowserDefaults(): void {
   addEventListener('dragover', refuseDrop);
   addEventListener('drop', refuseDrop);
   addEventListener('contextmenu', refuseMenu);
   addEventListener('auxclick', refuseLink);
-  addEventListener('keydown', watchZoomKey, { capture: true });
-  addEventListener('keyup', watchZoomKey, { capture: true });
+}
+
+/** For Ctrl with the wheel, and for a pinch on a touchpad, which is a wheel with `ctrlKey` though no key is down. */
+export function disableZoom(): void {
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
 }

@@ -33,6 +33,8 @@ function pressedKeys(event: KeyboardEvent): string {
 const BROWSER_KEYS = new Set(
   [
     ...'RNTWPSOUJHFGDL=-0'.split('').map((key) => `CommandOrControl+${key}`),
+    // On a German keyboard and beside the digits it needs no Shift.
+    'CommandOrControl+Plus',
     ...['R', 'N', 'T', 'W', 'I', 'J', 'C', 'Plus'].map((key) => `CommandOrControl+Shift+${key}`),
     ...['F1', 'F3', 'F5', 'F6', 'F7', 'F11', 'F12', 'Alt+Left', 'Alt+Right'],
   ].map(unified),

@@ -5,12 +5,12 @@ import {
   type PageSettings,
   type ServiceSettings,
 } from '../wire';
-import { disableBrowserDefaults } from './browser-defaults';
+import { disableBrowserDefaults, disableZoom } from './browser-defaults';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
 import { watchLeaving } from './leaving';
 import { createMessages } from './messages';
-import { behaveAsTitleBar, moveByTitleBar } from './title-bar';
+import { behaveAsTitleBar, keepFingersOnTitleBar, moveByTitleBar } from './title-bar';
 import { watchUnlock } from './unlock';
 import { reportView } from './view';
 import { createWakeLock } from './wake-lock';
@@ -68,6 +68,9 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
   behaveAsTitleBar(() => report({ kind: 'title-double-click' }));
   addEventListener('DOMContentLoaded', () => {
     completeHead();
+    // In some windows the browser doesn't wait for these two if they are added before the page is there.
+    disableZoom();
+    keepFingersOnTitleBar();
     report({ kind: 'loaded' });
   });
   reportView(report);

@@ -25,6 +25,12 @@ export function moveByTitleBar(move: (x: number, y: number) => void): void {
   });
 }
 
+/** The browser would take a finger on a title bar for scrolling after a few pixels, and end the window's move. */
+export function keepFingersOnTitleBar(): void {
+  const keep = (event: TouchEvent) => isTitleBar(event.target) && event.preventDefault();
+  addEventListener('touchmove', keep, { passive: false });
+}
+
 /**
  * What else the system's own title bars do: a double click fills the screen, and presses select no text. Selected text
  * would be dragged instead of the window.
