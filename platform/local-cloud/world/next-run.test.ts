@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { takeUp } from './next-run';
+import { roomOf } from './open-room';
 import { seed } from './seed/seed';
 import { emptyStudio } from './studio-model';
 
@@ -20,6 +21,24 @@ test.each([
   expect(live_5!.studio!.push).toMatchObject(push);
   expect(live_5!.total_seconds).toBe(total);
 });
+
+test.each([
+  { outage: 2, keeps: true },
+  { outage: 30, keeps: false },
+])(
+  'a late class keeps its time if its members are back after $outage minutes: $keeps',
+  ({ outage, keeps }) => {
+    const run = (now: number) => seed({ now, origin: '', demoData: false });
+    const data = run(BEGUN);
+    const lesson = data.lessons['1001']!;
+    const { start_at } = lesson;
+    roomOf(lesson, data.people).members.lt_1001_t1!.is_online = 1;
+    data.peopled_at = start_at + 20 * MINUTES;
+    const now = data.peopled_at + outage * MINUTES;
+    takeUp(data, run(now), now);
+    expect([lesson.start_at === start_at, lesson.room!.members.lt_1001_t1!.is_online]).toEqual([keeps, 0]);
+  },
+);
 
 test('a stored live that is incomplete is passed over and logged, and fails no list', () => {
   const run = (demoData: boolean) => seed({ now: 0, origin: '', demoData });
