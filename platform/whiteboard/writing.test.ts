@@ -22,10 +22,16 @@ const isPainted = (page: Page, x: number, y: number) =>
     [x, y] as const,
   );
 
-test('a tap draws a dot, which can be moved and erased', async () => {
-  const teacher = await room.enter('930', 'lt_0_1');
-  const student = await room.enter('930', 'lu_0_2');
-  await teacher.mouse.click(300, 200);
+test.each([
+  ['a tap', '930', 300],
+  ['a tap of a hand that is not quite still', '934', 302],
+])('%s draws a dot, which can be moved and erased', async (_what, classId, end) => {
+  const teacher = await room.enter(classId, 'lt_0_1');
+  const student = await room.enter(classId, 'lu_0_2');
+  await drag(teacher, [
+    [300, 200],
+    [end, 200],
+  ]);
   await expect.poll(() => isPainted(student, 300, 200)).toBe(true);
 
   await teacher.evaluate(() => board.setToolType(10));

@@ -5,7 +5,7 @@ export const TEXT_FONT = "'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', 
 /**
  * Styles of the board's shadow tree, which isolates them from the page's. Divisions by --zoom keep outlines,
  * handles and laser pointers at the same size on a zoomed board. The frame clips: a hidden overflow would scroll to
- * the text cursor.
+ * the text cursor. A selection's handles leave room to move it, however small it is.
  */
 export const STYLE = `
 :host { position: absolute; overflow: clip; z-index: 0; touch-action: none; user-select: none }
@@ -16,12 +16,12 @@ div.layer { container-type: size }
 .layer > video { background: #000 }
 
 .selection {
-  position: absolute; margin: calc(-7px / var(--zoom)); padding: calc(5.5px / var(--zoom));
+  position: absolute; translate: -50% -50%; min-width: calc(20px / var(--zoom)); padding: calc(5.5px / var(--zoom));
   border: calc(1.5px / var(--zoom)) solid #2d7ff9; border-radius: calc(2px / var(--zoom));
   box-shadow: 0 0 0 calc(1px / var(--zoom)) rgb(255 255 255 / 70%);
 }
 .selection.frame {
-  margin: 0; padding: 0;
+  min-width: 0; padding: 0;
   border: calc(1px / var(--zoom)) solid rgb(45 127 249 / 80%); background: rgb(45 127 249 / 10%);
   box-shadow: none;
 }

@@ -32,12 +32,12 @@ export class SelectionFrame {
   /** `isSelecting`: the frame with which the user is selecting, without handles. */
   show({ x, y, w, h }: Box, isSelecting = false): void {
     this.outline.className = isSelecting ? 'selection frame' : 'selection';
-    // A dot has no size to change: handles would cover it, and it couldn't be moved.
+    // A dot has no size to change.
     const isDot = w === 0 && h === 0;
     this.outline.replaceChildren(...(isSelecting || isDot ? [] : this.handles));
     Object.assign(this.outline.style, {
-      left: `${(x / GRID) * 100}%`,
-      top: `${(y / GRID) * 100}%`,
+      left: `${((x + w / 2) / GRID) * 100}%`,
+      top: `${((y + h / 2) / GRID) * 100}%`,
       width: `${(w / GRID) * 100}%`,
       height: `${(h / GRID) * 100}%`,
     });
