@@ -22,7 +22,7 @@ function slowWindow(bounds: Size, options: { resizable?: boolean }, screen: Size
     tool as unknown as ToolWindow,
     () => display,
   );
-  return { rules, limits, asked };
+  return { rules, limits, asked, display };
 }
 
 test('a fixed window is held at the size that was asked for, not at the one before', async () => {
@@ -39,10 +39,13 @@ test('a fixed window is held at the size that was asked for, not at the one befo
   rules.close();
 });
 
-test('the least size of a maximised window never exceeds the screen', async () => {
+test('the least size of a maximised window never exceeds the screen, nor the next one that it is taken to', async () => {
   const screen = { width: 1093, height: 614 };
-  const { rules, limits, asked } = slowWindow(screen, {}, screen);
+  const { rules, limits, asked, display } = slowWindow(screen, {}, screen);
   await rules.change({ least: { width: 1120, height: 630 } });
   expect(limits[0]?.least).toEqual({ width: 1639, height: 921 });
   expect(asked).toEqual([]);
+  Object.assign(display.workArea, { width: 1024, height: 576 });
+  rules.frameChanged();
+  await expect.poll(() => limits[1]?.least).toEqual({ width: 1536, height: 864 });
 });

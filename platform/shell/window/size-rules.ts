@@ -25,6 +25,8 @@ export class SizeRules {
   /** The program has placed the window, and it has not come to rest since. */
   private isPlaced = false;
   private timer: NodeJS.Timeout | undefined;
+  /** The display that the user's limits were made for. */
+  private limited = '';
 
   constructor(
     { minWidth = 0, minHeight = 0, maxWidth = NO_LIMIT, resizable = true, maximizable = true }: WindowOptions,
@@ -70,6 +72,7 @@ export class SizeRules {
   private async limitUser(): Promise<void> {
     const { resizable } = this.rules;
     const { scaleFactor } = this.display();
+    this.limited = this.displaySize();
     const scaled = (size: Size, round: (value: number) => number) => ({
       width: round(size.width * scaleFactor),
       height: round(size.height * scaleFactor),
@@ -94,7 +97,14 @@ export class SizeRules {
     clearTimeout(this.timer);
   }
 
+  private displaySize(): string {
+    const { workArea, scaleFactor } = this.display();
+    return [workArea.width, workArea.height, scaleFactor].join();
+  }
+
   private async apply(): Promise<void> {
+    // Else a window that fills a smaller display would reach beyond it.
+    if (this.limited !== this.displaySize()) await this.limitUser();
     const { state, bounds } = this.frame;
     if (state === 'maximized' && !this.mayFillScreen) await this.frame.setState('normal');
     if (state !== 'normal') return;

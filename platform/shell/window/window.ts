@@ -143,7 +143,10 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   private display = () => this.parts.displays.around(this.frame.bounds);
 
-  displaysChanged = (before: readonly DisplayInfo[]) => this.lostDisplay.displaysChanged(before);
+  displaysChanged(before: readonly DisplayInfo[]): Promise<void> {
+    this.rules.frameChanged();
+    return this.lostDisplay.displaysChanged(before);
+  }
 
   private async comeBack(): Promise<void> {
     await this.place(() => ({ ...this.frame.bounds, ...this.fit.size }));
