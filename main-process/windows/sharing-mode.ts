@@ -40,14 +40,13 @@ export class SharingMode {
     const statusBar = windows.get('bigClassScreenShareStatusBar');
     if (!room || !statusBar) return;
     this.sharing = true;
-    // The class may have moved to another display, where the bar measures the screen before it shows itself.
-    const placed = statusBar.isVisible() || windows.places.placeSubWindow('bigClassScreenShareStatusBar');
+    const barPlaced = windows.places.followClass('bigClassScreenShareStatusBar');
     // A window in full screen can be a maximised one below it. Both are asked for at once, ahead of the
     // bounds that the page sends next.
     await Promise.all([room.setFullScreen(false), room.unmaximize()]);
     // Another share can take the place of this one. At once: the faces' size comes next.
     this.boundsBefore ??= room.getBounds();
-    await placed;
+    await barPlaced;
     await statusBar.setParent(null);
     await statusBar.setAlwaysOnTop(true, 'screen-saver');
     await room.setMinimumSize(LEAST_WHILE_SHARING);

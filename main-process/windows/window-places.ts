@@ -1,4 +1,4 @@
-import { displayAround, type Bounds, type Placement, type Size } from '@common/geometry';
+import { displayAround, type Bounds, type DisplayInfo, type Placement, type Size } from '@common/geometry';
 import type { PageName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Core } from '../core';
@@ -41,13 +41,11 @@ export class WindowPlaces {
     private readonly get: (page: PageName) => ShellWindow | undefined,
   ) {}
 
-  private displayOf(bounds: Bounds) {
-    const { shell } = this.core;
-    return displayAround(shell.displays(), bounds) ?? shell.primaryDisplay();
+  private displayOf(bounds: Bounds, otherwise = this.core.shell.primaryDisplay()): DisplayInfo {
+    return displayAround(this.core.shell.displays(), bounds) ?? otherwise;
   }
 
-  private onDesktop<Place extends Partial<Bounds>>(place: Place, measuring: ShellWindow): Place {
-    const { x, y } = this.displayOf(measuring.getBounds()).bounds;
+  private onDesktop<Place extends Partial<Bounds>>(place: Place, { bounds: { x, y } }: DisplayInfo): Place {
     const moved = { ...place };
     if (moved.x !== undefined) moved.x += x;
     if (moved.y !== undefined) moved.y += y;
@@ -57,7 +55,7 @@ export class WindowPlaces {
   /** A page places the window that it is in. */
   async placeOwn(page: PageName, bounds: Partial<Bounds>): Promise<void> {
     const window = this.get(page);
-    await window?.setBounds(this.onDesktop(bounds, window));
+    await window?.setBounds(this.onDesktop(bounds, this.displayOf(window.getBounds())));
   }
 
   /** In the middle of the class: on its display, which the new page measures. */
@@ -66,18 +64,28 @@ export class WindowPlaces {
     return { x, y };
   }
 
+  /** The class may have moved to another display since; a hidden sub-window measures the screen there. */
+  async followClass(page: PageName): Promise<void> {
+    const [window, room] = [this.get(page), this.get('bigClass')];
+    if (!window || !room || window.isVisible()) return;
+    const isBeside = this.displayOf(window.getBounds()).id === this.displayOf(room.getBounds()).id;
+    if (!isBeside) await this.placeSubWindow(page);
+  }
+
   async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
     const room = this.get('bigClass');
     const window = this.get(page);
     if (!room || !window) return;
     // In a share its bar measures the screen.
-    const measuring = this.get('bigClassScreenShareStatusBar') ?? room;
-    const wanted = isOverClass(placement) ? placement : this.onDesktop(placement, measuring);
+    const bar = isOverClass(placement) ? undefined : this.get('bigClassScreenShareStatusBar');
+    const display = this.displayOf((bar ?? room).getBounds());
+    const wanted = isOverClass(placement) ? placement : this.onDesktop(placement, display);
     const placed = {
       ...window.getBounds(),
       ...placeOverBigClass(wanted, usualSize(page), room.getContentBounds()),
     };
-    const { workArea } = this.displayOf(placed);
+    // The middle of one that is too high for its display lies below it.
+    const { workArea } = this.displayOf(placed, display);
     let bounds = endOnScreen(placed, workArea);
     const beside = NEIGHBOURS[page];
     if (beside) {
