@@ -56,6 +56,8 @@ test('a page that holds an outside frame leaves it to main', async () => {
   expect(await window.runInFrame(`document.title + typeof shell + typeof __shellSend`)).toBe(
     'shopundefinedundefined',
   );
+  const zoom = `dispatchEvent(new WheelEvent('wheel', { ctrlKey: true, cancelable: true }))`;
+  expect(await window.runInFrame(zoom)).toBe(false);
 
   // Frames keep to the known servers even when they move on by themselves.
   await window.runInFrame(`void (location.href = '${origin.replace('shop', 'other')}/elsewhere')`);

@@ -56,12 +56,9 @@ export class WindowOpener {
         inBackground(window.closing.withoutQuestion(() => lock.leaveTo(report.address)));
       },
     });
-    const outsideFrame =
-      options.frameUserAgent === undefined
-        ? undefined
-        : new OutsideFrame(pipe, session, options.frameUserAgent, options.frameScript ?? '', (address) =>
-            window.emit('frame-loaded', address),
-          );
+    const outsideFrame = new OutsideFrame(pipe, session, options, (address) =>
+      window.emit('frame-loaded', address),
+    );
     const window = new BrowserWindow(contentId, options, {
       pipe,
       session,
@@ -76,7 +73,7 @@ export class WindowOpener {
       if (method === 'Page.javascriptDialogOpening') inBackground(window.answerDialog(params.type));
       lock.handle(method, params);
       window.screencast.handle(method, params);
-      outsideFrame?.handle(method, params);
+      outsideFrame.handle(method, params);
     });
     const isSeen = !options.hiddenPage;
     const prepared = Promise.all([

@@ -29,7 +29,11 @@ export function disableBrowserDefaults(): void {
   addEventListener('auxclick', refuseLink);
 }
 
-/** For Ctrl with the wheel, and for a pinch on a touchpad, which is a wheel with `ctrlKey` though no key is down. */
+/**
+ * For two fingers, for Ctrl with the wheel, and for a pinch on a touchpad, which is a wheel with `ctrlKey` though no key is
+ * down.
+ */
 export function disableZoom(): void {
+  document.documentElement.style.touchAction = 'pan-x pan-y';
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
 }

@@ -28,7 +28,7 @@ interface WindowParts {
   link: PageLink;
   /** The system's own means, where it has any for this window. */
   tool: ToolWindow | undefined;
-  outsideFrame: OutsideFrame | undefined;
+  outsideFrame: OutsideFrame;
   displays: { readonly list: readonly DisplayInfo[]; around(place: Bounds): DisplayInfo };
 }
 
@@ -222,7 +222,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   nextPicture = (largest: Size, evenUnchanged = false) => this.screencast.next(largest, evenUnchanged);
 
-  runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
+  runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame.run(script);
 
   /** The system keeps the window with its parent. */
   get isHeldBySystem(): boolean {
