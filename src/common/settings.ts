@@ -107,7 +107,7 @@ const SETTINGS = {
   isUseBeauty: anything,
   virtualBgState: text,
   /**
-   * Messages that were being written; null: none. What a page puts into its `localStorage` reaches the disk
+   * Messages that were being written. What a page puts into its `localStorage` reaches the disk
    * seconds later, too late when the browser or the computer fails.
    */
   discussionDraft: anything,

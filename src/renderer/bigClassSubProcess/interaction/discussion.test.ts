@@ -7,7 +7,6 @@ import { subWindowIpc } from '@classroom/bridge';
 import { KEPT_LINES, useOperateAuthModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/page';
-import { LocalStore } from '@foundation/settings';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
 import { storeDraft, storedDraft } from './composer/draft';
@@ -103,17 +102,6 @@ test('a draft keeps its pictures, which are not written anew with each letter', 
   storeDraft(draftOf('Hi'));
   expect(write.mock.calls.filter(([, value]) => value.includes(picture.address))).toHaveLength(1);
   expect(storedDraft()).toMatchObject(draftOf('Hi'));
-});
-
-test('a draft waits for the person who wrote it', () => {
-  setPageStage();
-  LocalStore.setData({ unionId: 'un_1' });
-  storeDraft({ parts: [{ kind: 'text', text: 'Hi' }] });
-  const found = ['un_2', 'un_1'].map((unionId) => {
-    LocalStore.setData({ unionId });
-    return storedDraft()?.parts.length;
-  });
-  expect(found).toEqual([undefined, 1]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { parsedJson } from '@common/parsed-json';
-import { LocalStore, ownAccount } from '@foundation/settings';
-import type { DraftPart } from '@foundation/chat';
+import { KeptDrafts, type DraftPart } from '@foundation/chat';
+import { LocalStore } from '@foundation/settings';
 
 export interface Draft {
   parts: DraftPart[];
@@ -46,26 +46,21 @@ export function toOutgoing({ parts, quote }: Draft): OutgoingChat | undefined {
 
 const PICTURES_KEY = 'discussionDraftPictures';
 type KeptDraft = Draft & { unsent?: UnsentDraft[] };
-interface StoredDraft extends KeptDraft {
-  lessonId?: string;
-  /** Missing in drafts of former versions: whoever comes finds them. */
-  account?: string;
-  picturesId?: string;
-}
+type StoredDraft = KeptDraft & { lessonId?: string; picturesId?: string };
 interface StoredPictures {
   id: string;
   addresses: string[];
 }
 
 const lessonId = () => LocalStore.getRecord<{ id: string }>('bigClass')?.id;
+const drafts = new KeptDrafts<StoredDraft>('discussionDraft', (draft) => draft.lessonId === lessonId());
 
-/** As this window has stored them last. */
+/** As this window has stored them last. There is room for one draft's pictures: those of another stay until then. */
 let pictures: StoredPictures | undefined;
 
 function storePictures(addresses: string[]): void {
   const stored = pictures?.addresses ?? [];
-  if (pictures && stored.length === addresses.length && addresses.every((one, at) => one === stored[at]))
-    return;
+  if (stored.length === addresses.length && addresses.every((one, at) => one === stored[at])) return;
   pictures = { id: crypto.randomUUID(), addresses };
   try {
     if (addresses.length > 0) localStorage.setItem(PICTURES_KEY, JSON.stringify(pictures));
@@ -87,19 +82,17 @@ export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
     from.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
   const draft: StoredDraft = {
     lessonId: lessonId(),
-    account: ownAccount(),
     picturesId: pictures?.id,
     parts: wordsOf(parts),
     quote,
     unsent: unsent.map((one) => ({ ...one, parts: wordsOf(one.parts) })),
   };
-  LocalStore.setData({ discussionDraft: all.length > 0 || quote ? draft : null });
+  drafts.keep(all.length > 0 || quote ? draft : undefined);
 }
 
 export function storedDraft(): KeptDraft | undefined {
-  const draft = LocalStore.getSingleData('discussionDraft') as StoredDraft | null | undefined;
-  if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
-  if ((draft.account ?? ownAccount()) !== ownAccount()) return undefined;
+  const draft = drafts.own();
+  if (!Array.isArray(draft?.parts)) return undefined;
   const { id, addresses: stored } = parsedJson<StoredPictures>(localStorage.getItem(PICTURES_KEY)) ?? {};
   const addresses = id === draft.picturesId && Array.isArray(stored) ? [...stored] : [];
   const withPictures = (words: readonly DraftPart[]) =>

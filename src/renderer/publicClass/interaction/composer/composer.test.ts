@@ -1,13 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ref } from 'vue';
-import { LocalStore } from '@foundation/settings';
 import { BlockedText, type ChatMessage } from '../../services/chat/records';
 import { openLive, OWN_ID } from '../../testing/open-live';
 import { rowOf } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import { DraftPictures } from './draft-pictures';
-import { storeDraft, storedDraft } from './draft-store';
+import { storedDraft } from './draft-store';
 import { partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
 import { refusalOf, segmentsOf } from './segments';
@@ -94,16 +93,6 @@ test('a text outlives the window until it has arrived, also when only its answer
   const { find, rows } = useChatStore();
   find(rows[0]!.id)!.state = undefined;
   await vi.waitFor(() => expect(storedDraft()).toEqual([]));
-});
-
-test('a draft waits for the person who wrote it', () => {
-  LocalStore.setData({ unionId: 'un_1' });
-  storeDraft([text('a')], []);
-  const found = ['un_2', 'un_1'].map((unionId) => {
-    LocalStore.setData({ unionId });
-    return storedDraft();
-  });
-  expect(found).toEqual([[], [text('a')]]);
 });
 
 test('pictures can be dropped onto the field; dragged words are left to the browser', () => {
