@@ -166,7 +166,7 @@ export interface WorldData {
   version: number;
   /** Counts up for every new record's id. */
   lastId: number;
-  /** When somebody was last in a class, to the minute. */
+  /** When somebody was last in a class, to the minute. Absent in data of earlier versions. */
   peopled_at?: number;
   /** Owner's `unionid` by the token's digest: the file holds no usable token. */
   sessions: Record<string, string>;

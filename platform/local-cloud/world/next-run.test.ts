@@ -40,6 +40,21 @@ test.each([
   },
 );
 
+test('what earlier versions left in rooms that were used is gone, what is prepared stays', () => {
+  const run = () => seed({ now: BEGUN, origin: '', demoData: false });
+  const { peopled_at: _none, ...earlier } = run();
+  const [used, prepared] = ['1001', '1003'].map((id) => earlier.lessons[id]!);
+  for (const lesson of [used!, prepared!]) roomOf(lesson, earlier.people).global_forbid_words = 1;
+  used!.room!.recording = 'stopped';
+  Object.assign(earlier.lives.live_1!.studio!, { muted: ['u_s1'], template: { id: 'own' } });
+  const data = takeUp(earlier, run(), BEGUN);
+  expect([used!.room, prepared!.room!.global_forbid_words]).toEqual([undefined, 1]);
+  expect([used!.class_no, prepared!.class_no]).toEqual([expect.any(Number), undefined]);
+  expect(data.lives.live_1!.studio).toMatchObject({ muted: [], template: { id: 'own' } });
+  used!.room = { ...prepared!.room!, recording: 'running' };
+  expect(takeUp(data, run(), BEGUN).lessons['1001']!.room).toBeDefined();
+});
+
 test('a stored live that is incomplete is passed over and logged, and fails no list', () => {
   const run = (demoData: boolean) => seed({ now: 0, origin: '', demoData });
   const stored = run(true);

@@ -1,6 +1,6 @@
 import { MINUTE, SECOND } from './clock';
 import type { Lesson, Live, Person, WorldData } from './model';
-import { giveNextTimes } from './next-times';
+import { giveNewRoom, giveNextTimes, withMaterial } from './next-times';
 import { emptyRoom } from './open-room';
 import { emptyStudio, type Studio, type Viewer } from './studio-model';
 
@@ -88,6 +88,20 @@ function dropIncomplete(stored: WorldData, fresh: WorldData, log: (text: string)
   check(stored.lives, isLive);
 }
 
+/** Earlier versions held all classes of a lesson in one room, and emptied no live. */
+function emptyUsedRooms(stored: WorldData, fresh: WorldData): void {
+  if (stored.peopled_at !== undefined) return;
+  stored.peopled_at = 0;
+  for (const lesson of Object.values(stored.lessons)) {
+    const isUsed = lesson.room && lesson.room.recording !== 'none';
+    if (isUsed && !lesson.begun_by) giveNewRoom(stored, lesson, fresh.lessons[lesson.id]);
+  }
+  for (const live of Object.values(stored.lives)) {
+    const { studio = emptyStudio() } = fresh.lives[live.alive_id] ?? {};
+    if (live.studio && live.state === 0) live.studio = withMaterial(studio, live.studio);
+  }
+}
+
 /** Merges the stored data with fresh seed data. What is over or was missed meanwhile gets its next time. */
 export function takeUp(
   stored: WorldData,
@@ -105,6 +119,7 @@ export function takeUp(
   for (const live of Object.values(stored.lives)) {
     if (live.studio) takeUpStudio(live, live.studio, fresh.lives[live.alive_id], now);
   }
+  emptyUsedRooms(stored, fresh);
   giveNextTimes(stored, fresh, {
     now,
     isStart: true,

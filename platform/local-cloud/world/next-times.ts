@@ -63,17 +63,22 @@ function keepRecorded(data: WorldData, lesson: Lesson): Lesson {
   return (data.lessons[id] = { ...kept, id, room_id: `9${id}1` });
 }
 
+/** Empty, with another whiteboard. */
+export function giveNewRoom(data: WorldData, lesson: Lesson, fresh: Lesson | undefined): void {
+  Object.assign(lesson, { room: fresh?.room, class_no: ++data.lastId });
+}
+
 /** Gives the lessons that have changed. */
 function holdAgain(data: WorldData, lesson: Lesson, fresh: Lesson): Lesson[] {
-  const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, room } = fresh;
+  const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
   const kept = lesson.begun_by && !lesson.is_close_loop ? [keepRecorded(data, lesson)] : [];
-  if (lesson.begun_by) Object.assign(lesson, { room, class_no: ++data.lastId });
+  if (lesson.begun_by) giveNewRoom(data, lesson, fresh);
   Object.assign(lesson, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
   return [lesson, ...kept];
 }
 
 /** What teachers have prepared for a live serves the next time, too. */
-function withMaterial(fresh: Studio, { viewers, ...old }: Studio): Studio {
+export function withMaterial(fresh: Studio, { viewers, ...old }: Studio): Studio {
   const { clients, template, background, quality, slides, board, library, previews } = old;
   const watching = Object.entries(viewers).filter(([, { online, has_client }]) => online && has_client);
   return {

@@ -39,6 +39,7 @@ export function seed({ now, origin, demoData }: SeedOptions): WorldData {
   return {
     version: MODEL_VERSION,
     lastId: 0,
+    peopled_at: 0,
     sessions: {},
     people,
     shops: seedShops(origin),
