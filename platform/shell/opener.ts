@@ -94,10 +94,12 @@ export class WindowOpener {
   }
 
   /** Sizes of the page's area; frames come on top. */
-  private placeOf({ x, y, ...options }: WindowOptions): Bounds {
+  private placeOf({ x, y, parent, ...options }: WindowOptions): Bounds {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
     if (x !== undefined && y !== undefined) return { x, y, width, height };
-    const { workArea } = this.parts.displays.primary;
+    const { displays } = this.parts;
+    // A question stands where its user looks.
+    const { workArea } = parent ? displays.around(parent.getBounds()) : displays.primary;
     // Limit to the work area, so that controls at the window's edges stay reachable.
     const fitting = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) };
     // Windows of a fixed size are scaled as a whole.

@@ -204,7 +204,9 @@ test('a window comes back when its display is unplugged, but not one that its us
   await until(() => client.shell.displays().length === 2);
   const size = { width: 500, height: 300 };
   const lost = await client.open('child', { x: width + 100, y: 60, ...size });
-  const minimized = await client.open('other', { x: width + 200, y: 80, ...size });
+  // Children open on their parent's display.
+  const minimized = await client.open('other', { parent: lost, ...size });
+  await until(() => minimized.getBounds().x === width + (second.width - size.width) / 2);
   await minimized.minimize();
   const { windowId } = await client.command('room', 'Browser.getWindowForTarget');
   await client.command('room', 'Browser.setWindowBounds', { windowId, bounds: { left: -500, ...size } });
@@ -219,7 +221,7 @@ test('a window comes back when its display is unplugged, but not one that its us
   expect(lost.getBounds()).toEqual({ x: width - size.width, y: 60, ...size });
   await minimized.restore();
   await until(() => events.length === 2);
-  expect(minimized.getBounds()).toEqual({ x: width - size.width, y: 80, ...size });
+  expect(minimized.getBounds()).toMatchObject({ x: width - size.width, ...size });
   expect([events, room.getBounds().x]).toEqual([['lost', 'minimized'], -500]);
   await Promise.all([lost.destroy(), minimized.destroy()]);
 });

@@ -62,6 +62,7 @@ export type MessagesToMain = {
   setFullScreen: [WindowOperation];
   setAlwaysOnTop: [WindowOperation];
   alwaysOnTopWindow: [{ key: PageName; flag: boolean }];
+  /** Places count from the corner of the screen that the page is on, here and below. */
   displayWindow: [page: PageName, show: boolean, bounds?: Partial<Bounds> | null];
   bigClassDisplayWindow: [page: SubWindowName, options: { type?: SubWindowChange; data?: Placement }];
   /** Discussion and members' list leave the class's page free, and come back as they were. */

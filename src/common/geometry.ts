@@ -10,7 +10,7 @@ export interface Bounds extends Size {
 
 /** Where a sub-window goes; without a place it is centred. */
 export interface Placement extends Partial<Bounds> {
-  /** Measured from the 16:9 picture of the big class (default), else from the screen. */
+  /** Measured from the 16:9 picture of the big class (default), else from the corner of the page's screen. */
   boundsFollowBigClass?: boolean;
 }
 
