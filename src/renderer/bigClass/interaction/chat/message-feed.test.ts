@@ -25,19 +25,30 @@ function enterFeed(message = {}) {
       .filter(({ to }) => to === DISCUSSION)
       .map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
   };
-  return { quorvoMsg: services.quorvoMsg, passedOn, leave };
+  const { quorvoMsg, quorvoTim } = services;
+  return { quorvoMsg, quorvoTim, passedOn, leave };
 }
 
-test('muting everybody drops what students wrote and nobody has seen, not the words of the teacher', () => {
-  const { quorvoMsg, passedOn, leave } = enterFeed();
+test.each([
+  { what: 'a few lines of students', lines: 19, isBack: false, shown: 20 },
+  { what: 'what students wrote during a break', lines: 60, isBack: true, shown: 61 },
+  { what: 'of a flood nothing but the words of the teacher', lines: 60, isBack: false, shown: 1 },
+])('muting everybody leaves $what', ({ lines, isBack, shown }) => {
+  const { quorvoMsg, quorvoTim, passedOn, leave } = enterFeed();
   const users = { lt_1: { user_id: 'lt_1', role: 0 }, lu_2: { user_id: 'lu_2', role: 1 } };
   useUsersModule().commit('initUsers', users as never);
-  for (const [realId, userId] of ['lu_2', 'lt_1', 'lu_2'].entries()) {
-    quorvoMsg.emit('getTextMsg', { type: 1, realId: String(realId), userId, content: '1<2' });
-  }
+  quorvoTim.emit('connection', true);
+  if (!isBack) vi.advanceTimersByTime(11_000);
+  const write = (realId: string, userId: string) =>
+    quorvoMsg.emit('getTextMsg', { type: 1, realId, userId, content: '1<2' });
+  for (let line = 1; line < lines; line += 1) write(String(line), 'lu_2');
+  write('teacher', 'lt_1');
+  write('last', 'lu_2');
   useClassGlobalModule().commit('setGlobalForbidWords', true);
-  expect(passedOn()).toMatchObject([{ realId: '1', content: '1&lt;2' }]);
-  expect(useStudentModule().unReadCommentList).toEqual(['1']);
+  const messages = passedOn();
+  expect(messages).toHaveLength(shown);
+  expect(messages).toContainEqual(expect.objectContaining({ realId: 'teacher', content: '1&lt;2' }));
+  expect(useStudentModule().unReadCommentList).toHaveLength(shown);
   leave();
 });
 

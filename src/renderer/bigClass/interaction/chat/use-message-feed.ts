@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue';
+import { steadyNow } from '@common/steady-time';
 import type { DiscussMessage } from '@classroom/chat';
 import { ChatMessageStates, ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -18,10 +19,12 @@ import { useMissedMessages, type Written } from './use-missed-messages';
 const BEAT_MS = 250;
 /** More at once would block the discussion, which keeps no more than `KEPT_LINES` anyway. */
 const MESSAGES_PER_BEAT = 20;
+/** By then everything that was written during a break has come, also from a slow server. */
+const CAUGHT_UP_MS = 10_000;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */
 export function useMessageFeed(): void {
-  const { quorvoMsg } = useClassroom().services;
+  const { quorvoMsg, quorvoTim } = useClassroom().services;
   const chat = useStudentModule();
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
@@ -90,14 +93,19 @@ export function useMessageFeed(): void {
     const author = findMember(useUsersModule().users, userId);
     return Boolean(author && !isStudentMember(author));
   };
+
+  let connectedAt = 0;
+  /** What was written during a break comes all at once, too. */
+  const isFlood = () => waiting.length > MESSAGES_PER_BEAT && steadyNow() > connectedAt + CAUGHT_UP_MS;
   /** Muting everybody ends a flood at once, but never takes the teacher's own words. */
   watch(
     () => useClassGlobalModule().getIsGlobalForbidWords,
-    (isMuted) => isMuted && (waiting = waiting.filter(isOfStaff)),
+    (isMuted) => isMuted && isFlood() && (waiting = waiting.filter(isOfStaff)),
     { flush: 'sync' },
   );
 
   const subscriptions = [
+    quorvoTim.on('connection', (isConnected) => (connectedAt = isConnected ? steadyNow() : Infinity)),
     quorvoMsg.on('getTextMsg', receive),
     quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, receive),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) =>
