@@ -38,6 +38,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   let lastId = 0;
 
   const isMuted = () => Boolean(self.getUserForbidWordState);
+  const takeFocus = () => void (isMuted() || element.value?.focus());
   const current = (): Draft => ({ parts: field.read(), quote: quote.value });
 
   /** Call it after every change. */
@@ -97,8 +98,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   function reply(to: Quote, name: string): void {
     const isRepeated = quote.value?.srcId === to.srcId;
     quote.value = to;
-    const isOwn = to.srcUserId === self.getSelfUserId;
-    if (isOwn || isRepeated) field.toEnd();
+    if (isRepeated || to.srcUserId === self.getSelfUserId) field.toEnd();
     else insert({ kind: 'mention', userId: to.srcUserId, name }, { kind: 'text', text: ' ' });
     keep();
   }
@@ -117,6 +117,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
 
   onMounted(() => {
     field = new DraftField(element.value!);
+    // A page whose window begins hidden doesn't hear that it gets the focus.
+    takeFocus();
     const draft = storedDraft();
     if (!draft) return;
     field.write(draft.parts);
@@ -124,7 +126,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     unsent.resume(draft.unsent ?? []);
     keep();
   });
-  useEventListener(window, 'focus', () => isMuted() || element.value?.focus());
+  useEventListener(window, 'focus', takeFocus);
 
   endWithScope(
     ipc.registerIpcEvent('afterSubmitted', (sendId) => {
