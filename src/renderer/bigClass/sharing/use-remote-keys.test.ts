@@ -31,6 +31,10 @@ test('each key goes either to the student or to the control that has the focus h
   expect(document.activeElement!.id).toBe('next');
   expect(type('Enter')).toBe(true);
   expect(send).toHaveBeenCalledTimes(2);
+
+  (document.activeElement as HTMLElement).blur();
+  expect(type('Tab', { keyCode: 9 })).toBe(false);
+  expect(send).toHaveBeenCalledTimes(3);
   scope.stop();
   vi.restoreAllMocks();
 });

@@ -35,15 +35,19 @@ export function useRemoteKeys(
     }
   }
 
-  useEventListener(view, 'keydown', (event) => {
-    if (!isWorking()) return;
+  function take(event: KeyboardEvent): void {
     event.preventDefault();
     event.stopPropagation();
     if (event.key === LEAVING_KEY) leave();
     else type(event);
-  });
+  }
+
+  useEventListener(view, 'keydown', (event) => isWorking() && take(event));
+  // Nothing that keeps keys has the focus: nobody has pressed anything yet, or an empty place.
   useEventListener(window, 'keydown', (event) => {
-    if (mayHelp() && document.activeElement === document.body) type(event);
+    if (!mayHelp() || !document.activeElement?.matches('body, main')) return;
+    view.value?.focus();
+    if (isWorking()) take(event);
   });
   // Whoever mutes himself in between goes on typing at the student's.
   useEventListener(window, 'mousedown', (event) => {
