@@ -141,6 +141,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
   const document = live.coursewareSelected;
   const isDocumentShown = document !== undefined && courseware.isShown(document);
   const isDocumentWanted = latest === 'course' || (isDocumentShown && latest !== 'screen');
+  const sharer = teachers.getScreenSharingUser?.user_id ?? teacher.userId;
   const board = whiteboards.pages.value[place];
   const isBoardShown = place > 0 && place === whiteboards.shownIndex.value;
   const isTurning = !isSharing && ((isBoard && teachers.useBoardIsMe) || (isCourse && live.useCourseIsMe));
@@ -180,9 +181,10 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     [
       isCourse && document && 1,
       'closes the document',
-      // A teacher who closes it just after he has shown it wants neither; a screen shared since then stays.
+      // A teacher who closes it just after he has shown it wants neither; a screen shared since then stays, and so may
+      // a colleague's that came at the same moment as the document.
       () => {
-        if (isDocumentWanted) teacher.shows('camera');
+        if (isDocumentWanted) teacher.shows(sharer === teacher.userId ? 'camera' : undefined);
         else teacher.mayEnd();
         return courseware.close(document!);
       },
