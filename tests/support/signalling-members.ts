@@ -29,7 +29,7 @@ export async function enterMediaRoom(user: SignedUser, roomId: string, onPush: O
 }
 
 /** In a room of the message gateway. */
-export async function enterGateway({ server, userId, userSig }: SignedUser, rid: string) {
+export async function enterGateway({ server, userId, userSig }: SignedUser, rid: string, class_no?: number) {
   const socket = io(server, { transports: ['websocket'], forceNew: true });
   const heard: any[] = [];
   const answers = new Map<number, (body: any) => void>();
@@ -41,7 +41,7 @@ export async function enterGateway({ server, userId, userSig }: SignedUser, rid:
       socket.send(SocketPacketCodec.encode(id, route, JSON.stringify(body)));
     });
   await new Promise<void>((resolve) => socket.on('connect', () => resolve()));
-  await ask('connector.entryHandler.enter', { username: userId, rid, sign: userSig });
+  await ask('connector.entryHandler.enter', { username: userId, rid, sign: userSig, class_no });
   const send = async (content: object) => (await ask('chat.chatHandler.send', { rid, content })).code;
   return { heard, send, close: () => socket.close() };
 }

@@ -9,6 +9,8 @@ import { MOST_UNREAD_BYTES, requestsIn } from './connection';
 interface Member {
   userId: string;
   room: string;
+  /** The room in one of its classes: a page can stay open until the next one. */
+  channel: string;
 }
 export type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
 export type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
@@ -32,7 +34,7 @@ export async function openGatewayServer(
     maxHttpBufferSize: LARGEST_PACKET_BYTES,
   });
   io.on('connection', (socket) => {
-    socket.data = { userId: '', room: '' };
+    socket.data = { userId: '', room: '', channel: '' };
     const budget = new Budget('request');
     socket.on('disconnect', () => leave(socket));
     // No client of ours ever sends so much, or leaves so much unread; it would come back by itself.

@@ -11,7 +11,7 @@ import { serverMessage } from './im/messages';
 import { classRecord } from './rights/class-chat';
 import { gatewayRooms } from './rights/gateway-rooms';
 import { liveRecord } from './rights/live-chat';
-import { liveAt } from './rights/may-enter';
+import { classNumberIn, liveAt } from './rights/may-enter';
 
 const OK = 200;
 const FORBIDDEN = 403;
@@ -35,10 +35,12 @@ export const createGatewayHub: AreaFactory = (services) => {
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
+  const channelOf = (room: string) => `${room} ${classNumberIn(world, room)}`;
+
   /** A client that reconnects can be there twice for a moment. */
-  function leave({ id, nsp, data: { userId, room } }: GatewaySocket): void {
+  function leave({ id, nsp, data: { userId, room, channel } }: GatewaySocket): void {
     const others = [...nsp.sockets.values()].filter((socket) => socket.id !== id);
-    const isThere = others.some(({ data }) => data.userId === userId && data.room === room);
+    const isThere = others.some(({ data }) => data.userId === userId && data.channel === channel);
     if (!isThere) gateway.leave(appOf(room) ?? '', room, userId);
   }
 
@@ -47,22 +49,25 @@ export const createGatewayHub: AreaFactory = (services) => {
       const { hostname, port } = new URL(origin());
       return { code: OK, host: hostname, port: Number(port), needsSign: true };
     },
-    'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
+    'connector.entryHandler.enter'(socket, { username, rid, source, sign, class_no }) {
       const [userId, room] = [asText(username), asText(rid)];
       if (![userId, room].every(isName)) return { code: FAILED };
+      // No other proof helps who comes back after the end of his class.
+      if (class_no !== undefined && class_no !== classNumberIn(world, room)) return { code: FAILED };
       if (!isMember(userId, room, asText(sign))) return { code: FORBIDDEN };
       if (!mayEnterNow(userId, room)) return { code: TOO_MANY };
-      void socket.leave(socket.data.room);
+      void socket.leave(socket.data.channel);
       leave(socket);
-      socket.data = { userId, room };
+      socket.data = { userId, room, channel: channelOf(room) };
       if (source !== SILENT_SOURCE) {
-        void socket.join(socket.data.room);
+        void socket.join(socket.data.channel);
         gateway.enter(appOf(socket.data.room) ?? '', socket.data.room, socket.data.userId);
       }
       return { code: OK, user: randomBytes(8).toString('hex') };
     },
-    'chat.chatHandler.send'({ nsp, data: { userId, room } }, { rid, content }) {
-      if (!room || !content || typeof content !== 'object') return { code: FAILED };
+    'chat.chatHandler.send'({ nsp, data: { userId, room, channel } }, { rid, content }) {
+      if (!room || channel !== channelOf(room) || !content || typeof content !== 'object')
+        return { code: FAILED };
       // Nobody writes under another's name.
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
@@ -72,7 +77,7 @@ export const createGatewayHub: AreaFactory = (services) => {
       const msg = isLive ? liveRecord(world, room, userId, content) : classRecord(world, userId, content);
       if (!msg) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });
-      nsp.to(room).emit('message', { route: 'onChat', body: { msg } });
+      nsp.to(channel).emit('message', { route: 'onChat', body: { msg } });
       // The sender's client may end before the message group has it.
       if (isLive) {
         const copy = serverMessage('TIMTextElem', room, { text: JSON.stringify(msg) }, userId);
@@ -89,9 +94,10 @@ export const createGatewayHub: AreaFactory = (services) => {
     const msg = appId === BIG_CLASS_APP_ID && copyForGateway(message);
     if (!msg) return;
     const reached = new Set(messenger.onlineUsers(appId, message.to));
+    const channel = channelOf(message.to);
     void opening?.then(({ sockets }) => {
       for (const socket of sockets.sockets.values()) {
-        if (!socket.rooms.has(message.to) || reached.has(socket.data.userId)) continue;
+        if (!socket.rooms.has(channel) || reached.has(socket.data.userId)) continue;
         socket.emit('message', { route: 'onChat', body: { msg } });
       }
     });

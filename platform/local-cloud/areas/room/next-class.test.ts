@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { enterGateway } from '../../../../tests/support/signalling-members';
 import { mockMessenger, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const LESSON = { lesson_id: '1001' };
@@ -33,9 +34,19 @@ async function askBoard(history: string, line?: string) {
   return { status: response.status, code, name, count: records?.length };
 }
 
+/** Writes to the members that the message gateway reaches; as a page of the given class. */
+async function openTalk(class_no: number) {
+  const { user_id: userId, sign: userSig } = (await initialize()).self;
+  const user = { server: platform.cloud.origin, appId: BIG_CLASS_APP_ID, userId, userSig };
+  const { send, heard, close } = await enterGateway(user, ROOM, class_no);
+  return { say: () => send({ userId, type: 1, msg: { text: 'Hello' } }), heard, close };
+}
+
 test('a class that nobody has ended ends two hours late, and the next one takes nothing of it', async () => {
   await teacher.get('manage/qv.big_class.lesson.state', { ...LESSON, lesson_state: 1 });
   const first = (await initialize()).self.class_no;
+  const talk = await openTalk(first);
+  expect(await talk.say()).toBe(200);
   const { name } = await askBoard('');
   await askBoard(name, 'a');
   messenger.gone(BIG_CLASS_APP_ID, ROOM, 'lt_1001_t1');
@@ -60,6 +71,11 @@ test('a class that nobody has ended ends two hours late, and the next one takes 
   expect(await say(first)).toMatchObject({ code: 1, msg: '本节课已结束' });
   const { class_no, global_forbid_words } = (await initialize()).self;
   expect([global_forbid_words, (await say(class_no)).code]).toEqual([0, 0]);
+  // Pages of the last class stay open, and come back after a break.
+  const [next, returned] = [await openTalk(class_no), await openTalk(first)];
+  expect([await next.say(), await talk.say(), await returned.say()]).toEqual([200, 500, 500]);
+  expect([next, talk, returned].map(({ heard }) => heard.length)).toEqual([1, 1, 0]);
+  for (const { close } of [next, talk, returned]) close();
   expect(await askBoard('')).toMatchObject({ status: 200, count: 0 });
   await teacher.get('manage/qv.big_class.lesson.state', { ...LESSON, lesson_state: 1 });
 });

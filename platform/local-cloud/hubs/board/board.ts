@@ -12,7 +12,7 @@ import { BoardHistory } from './history';
 import { BoardTestHook } from './test-hook';
 import { EarlyDrawings } from '../early-drawings';
 import { looksOn, mayChange, mayDraw, mayRead } from '../rights/board-changes';
-import { mayEnter } from '../rights/may-enter';
+import { classNumberIn, mayEnter } from '../rights/may-enter';
 
 const LASER = 13;
 /** Far more than clients send at once. */
@@ -45,8 +45,7 @@ export const createBoardHub: AreaFactory = (services) => {
 
   /** A class that is held again has another one. */
   function nameOf(appId: string, classId: string): string {
-    const lessons = appId === BIG_CLASS_APP_ID ? Object.values(world.data.lessons) : [];
-    const number = lessons.find(({ room_id }) => room_id === classId)?.class_no;
+    const number = appId === BIG_CLASS_APP_ID && classNumberIn(world, classId);
     const parts = [appId, classId, ...(number ? [number] : [])];
     return createHash('sha256').update(parts.join('\n')).digest('hex').slice(0, 32);
   }

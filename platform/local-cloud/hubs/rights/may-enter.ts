@@ -18,6 +18,10 @@ export const liveInRoom = ({ data }: World, id: string): Live | undefined =>
 export const liveAt = ({ data }: World, id: string): Live | undefined =>
   Object.values(data.lives).find(({ room_id, group_id }) => [room_id, group_id].includes(id));
 
+/** Which class of a lesson that is held again and again its room belongs to now; 0 for other rooms. */
+export const classNumberIn = ({ data }: World, id: string): number =>
+  Object.values(data.lessons).find(({ room_id }) => room_id === id)?.class_no ?? 0;
+
 export const teachesIn = ({ data }: World, { lecturers }: Live, userId: string): boolean =>
   lecturers.some((unionid) => data.people[unionid]?.real_user_id === userId);
 

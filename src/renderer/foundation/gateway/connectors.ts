@@ -15,6 +15,8 @@ export interface ConnectorData {
   wx_avatar?: string;
   user_type?: number;
   is_public?: number;
+  /** Where a lesson is held again and again in one room: the class that the page shows. */
+  class_no?: number;
   /** Proves who enters; sent only to a gateway that asks for it. */
   sign?: string;
   /** Gives a new one: a gateway accepts them only for some time. */
@@ -148,7 +150,8 @@ export class SocketImConnector extends GatewayConnector {
   }
 
   protected entryBody() {
-    return { username: this.initData.user_id, rid: this.initData.room_id };
+    const { user_id: username, room_id: rid, class_no } = this.initData;
+    return { username, rid, ...(class_no !== undefined && { class_no }) };
   }
 
   /** Every record of the room, the own ones too. */

@@ -29,10 +29,11 @@ export class GatewayChannel extends TinyEventEmitter<{
   }
 
   enterRoom({ userId, roomId, sdkInfo }: RoomOptions): void {
-    const { avatar, user_name } = usePersonalInfoModule().getUserInfo;
+    const { avatar, user_name, class_no } = usePersonalInfoModule().getUserInfo;
     const data = {
       user_id: userId,
       room_id: roomId,
+      class_no,
       user_type: usePersonalInfoModule().role,
       wx_avatar: avatar,
       wx_nickname: user_name,
