@@ -15,6 +15,9 @@ interface ScreenInfo {
   isPrimary: boolean;
 }
 
+/** What the browser tells of while all displays are off, as small as the system allows. */
+const NO_DISPLAY_ID = '0';
+
 /** The machine's displays as the browser sees them. */
 export class Displays {
   list: DisplayInfo[] = [];
@@ -22,6 +25,9 @@ export class Displays {
   /** true when something has changed since the last look. */
   async look(session: DevToolsSession): Promise<boolean> {
     const { screenInfos } = await session.send('Emulation.getScreenInfos');
+    const areAllOff = screenInfos.every(({ id }: ScreenInfo) => id === NO_DISPLAY_ID);
+    // Windows made to fit it would stay tiny afterwards.
+    if (areAllOff && this.list.length > 0) return false;
     const before = JSON.stringify(this.list);
     this.list = screenInfos.map((screen: ScreenInfo) => ({
       id: screen.id,
