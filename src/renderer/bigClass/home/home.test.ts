@@ -228,6 +228,19 @@ test('of what a teacher has ordered before she left, heard or not, that counts w
   expect(onLeftOrders).toHaveBeenCalled();
 });
 
+test('a leave that is told when a student has just come may be an earlier one: the server is asked', async () => {
+  const { services, enter } = enterClass(2);
+  const adopt = vi.fn();
+  enter(() => useLeftOrders(adopt));
+  useOperateAuthModule().addNewUser(member('An'));
+  for (const pause of [0, 20_000]) {
+    await vi.advanceTimersByTimeAsync(pause);
+    services.quorvoTim.emit('user-leave-room', { userId: 'An' });
+    await vi.advanceTimersByTimeAsync(5000);
+  }
+  expect(adopt).toHaveBeenCalledOnce();
+});
+
 test.each([
   { online: 20, askedWithin: 5 },
   { online: 500, askedWithin: 25 },

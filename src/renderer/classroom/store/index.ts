@@ -6,7 +6,7 @@ export * from './business/answer-machine';
 export * from './business/board';
 export * from './business/operate-auth';
 export { toDragText } from './business/podium-actions';
-export { STORED_MS } from './business/recent-changes';
+export { hasMovedLately, STORED_MS } from './business/recent-changes';
 export type { UserListAnswer } from './business/user-list';
 export * from './business/status-bar';
 export * from './business/tools';

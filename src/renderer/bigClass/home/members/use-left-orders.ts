@@ -1,5 +1,11 @@
 import { onScopeDispose } from 'vue';
-import { findMember, isStudentMember, usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import {
+  findMember,
+  hasMovedLately,
+  isStudentMember,
+  usePersonalInfoModule,
+  useUsersModule,
+} from '@classroom/store';
 import { askSpread } from '../../ask-spread';
 import { useClassroom } from '../../page';
 
@@ -16,7 +22,8 @@ export function useLeftOrders(adopt: () => void): void {
     const mayBeStaff = left
       ? !isStudentMember(left)
       : !findMember(users, usePersonalInfoModule().getSelfUserId);
-    if (mayBeStaff) timers.add(setTimeout(adopt, askSpread()));
+    // After a break, an earlier leave is told when he is back already.
+    if (mayBeStaff || hasMovedLately(userId)) timers.add(setTimeout(adopt, askSpread()));
   });
   onScopeDispose(() => {
     stop();
