@@ -390,6 +390,14 @@ test('a random choice that a colleague has closed closes again when its opening 
   expect(useToolsModule().randomSelect.isOpen).toBe(false);
 });
 
+test('a random choice stays closed when its opener hears only then that its opening has gone out', () => {
+  const { services, enter } = enterClass(0);
+  enter(restoreTools);
+  const data = { action: 'open', key: 'k3' };
+  services.quorvoMsg.emit(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, { data });
+  expect(useToolsModule().randomSelect.isOpen).toBe(false);
+});
+
 test('an end of a race that comes late spares the next one', () => {
   const { services, enter } = enterClass(0);
   const hear = (data: object) => services.quorvoMsg.receive(Kinds.SHOW_RESPONDER_MSG, data);

@@ -81,13 +81,12 @@ export function useToolMessages(): void {
         setOpener(Tools.RANDOM_SELECT, data.user);
       }
     }),
+    // Its opener has had it open since the server has, and may have closed it by now.
     quorvoMsg.on(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
-      if (data.action === 'open') openRandomSelect(data.key);
-      else if (data.action === 'close') {
-        tools.initRandomSelect();
-        sendCloseToolMessage(Tools.RANDOM_SELECT);
-        setKey(Tools.RANDOM_SELECT);
-      }
+      if (data.action !== 'close') return;
+      tools.initRandomSelect();
+      sendCloseToolMessage(Tools.RANDOM_SELECT);
+      setKey(Tools.RANDOM_SELECT);
     }),
     quorvoMsg.on(`sendCustomFail-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) =>
       toast.error(randomSelectFailure(data.action)),
