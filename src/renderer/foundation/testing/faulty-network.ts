@@ -113,7 +113,8 @@ export class FaultyNetwork {
     const there = fault?.kind === 'late request' ? fault.ms : way;
     const back = fault?.kind === 'late answer' ? fault.ms : way;
     if (there) await wait(there);
-    if (this.isClosed) return new Promise(() => {});
+    // Browsers also send these for a page that has closed.
+    if (this.isClosed && !init.keepalive) return new Promise(() => {});
 
     const { signal: _signal, ...request } = init;
     const answer = fetch(address, request).then(async (response) => {

@@ -56,8 +56,12 @@ export class Teacher extends Person {
     const { pages, platform, record, networkOf } = this.live;
     const { app_id, alive_id } = record;
     this.network = networkOf(this.name);
-    this.engine = createSilentEngine(this.pick, () => this.shows('screen'));
-    const { exports, close } = pages.teacher(this.network, this.tell);
+    // The picker of a window that has gone chooses nothing.
+    const engine = createSilentEngine(this.pick, () => {
+      if (this.page && this.engine === engine) this.shows('screen');
+    });
+    this.engine = engine;
+    const { window, exports, close } = pages.teacher(this.network, this.tell);
     this.closePage = close;
     const settings = {
       ...this.settings,
@@ -77,6 +81,7 @@ export class Teacher extends Person {
       },
       onClosed: () => {
         this.tell('the window closes');
+        window.dispatchEvent(new window.Event('pagehide'));
         this.vanish();
       },
     });
