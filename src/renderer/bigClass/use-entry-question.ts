@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue';
 import { steadyNow } from '@common/steady-time';
 import { wait } from '@common/wait';
 import type { ClassMessageKind } from '@classroom/constants';
+import { findMember, usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { useLoad } from '@foundation/ui';
 import { askSpread } from './ask-spread';
 import { useClassroom } from './page';
@@ -9,6 +10,8 @@ import { useClassroom } from './page';
 /** After a message the server's answer is up to date again within this time. */
 const STORED_AFTER_MS = 1000;
 const MOST_TRIES = 4;
+
+const hasList = () => findMember(useUsersModule().users, usePersonalInfoModule().getSelfUserId) !== undefined;
 
 interface EntryQuestion<Answer> {
   ask(): Promise<Answer>;
@@ -26,6 +29,7 @@ interface EntryQuestion<Answer> {
 export function useEntryQuestion<Answer>({ ask, show, changedBy, isContestable }: EntryQuestion<Answer>) {
   const { quorvoMsg } = useClassroom().services;
   let changedAt = 0;
+  let isAnswered = false;
   const follow = () => void (changedAt = steadyNow());
   for (const kind of changedBy) {
     onScopeDispose(quorvoMsg.on(`getCustomMsg-${kind}`, follow));
@@ -33,7 +37,14 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy, isContestable }
   }
   // Before the members' list is there, nobody's orders are obeyed.
   const isChange = (type: number) => (changedBy as readonly number[]).includes(type);
-  onScopeDispose(quorvoMsg.on('dropped', ({ type }) => isChange(type) && follow()));
+  onScopeDispose(
+    quorvoMsg.on('dropped', ({ type }) => {
+      if (!isChange(type)) return;
+      follow();
+      // The answer may have come before this message, and the list comes after it.
+      if (isAnswered && !hasList()) void askAgain(true);
+    }),
+  );
 
   async function askForLatest(): Promise<Answer> {
     for (let tries = 1; ; tries += 1) {
@@ -47,6 +58,7 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy, isContestable }
 
   let hasReturned = false;
   const { load } = useLoad(askForLatest, (answer) => {
+    isAnswered = true;
     const isReturn = hasReturned;
     hasReturned = false;
     show(answer, isReturn);
