@@ -58,6 +58,7 @@ function enterClass(role: RoleCode) {
         getMultiScreenShareDetail: vi.fn().mockResolvedValue({}),
         getAttendanceInit: vi.fn().mockResolvedValue({}),
         getAnswer: vi.fn().mockResolvedValue({}),
+        deleteToolInfo: vi.fn().mockResolvedValue({}),
       },
       learnReport: { stopSendDot: vi.fn() },
       user: { getEntryInfo: vi.fn(), getUserList: vi.fn(), getOperateAuthUserList: vi.fn() },
@@ -390,12 +391,16 @@ test('a random choice that a colleague has closed closes again when its opening 
   expect(useToolsModule().randomSelect.isOpen).toBe(false);
 });
 
-test('a random choice stays closed when its opener hears only then that its opening has gone out', () => {
+test.each([
+  { action: 'open', isOpen: false, what: 'closed since' },
+  { action: 'close', isOpen: true, what: 'the next one opened since' },
+])('a random choice $what stays so when its own late $action has gone out', ({ action, isOpen }) => {
   const { services, enter } = enterClass(0);
   enter(restoreTools);
-  const data = { action: 'open', key: 'k3' };
-  services.quorvoMsg.emit(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, { data });
-  expect(useToolsModule().randomSelect.isOpen).toBe(false);
+  const tools = useToolsModule();
+  tools.commit('setRandomSelectAttr', { key: 'isOpen', value: isOpen });
+  services.quorvoMsg.emit(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, { data: { action, key: 'k3' } });
+  expect(tools.randomSelect.isOpen).toBe(isOpen);
 });
 
 test('an end of a race that comes late spares the next one', () => {

@@ -81,12 +81,10 @@ export function useToolMessages(): void {
         setOpener(Tools.RANDOM_SELECT, data.user);
       }
     }),
-    // Its opener has had it open since the server has, and may have closed it by now.
+    // Here it has been open or closed since the server has it so, and may be otherwise by now.
     quorvoMsg.on(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
       if (data.action !== 'close') return;
-      tools.initRandomSelect();
       sendCloseToolMessage(Tools.RANDOM_SELECT);
-      setKey(Tools.RANDOM_SELECT);
     }),
     quorvoMsg.on(`sendCustomFail-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) =>
       toast.error(randomSelectFailure(data.action)),
