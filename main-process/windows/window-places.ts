@@ -35,6 +35,8 @@ export class WindowPlaces {
   /** Their display has gone, and they have no new place yet. */
   private readonly lost = new Set<PageName>();
   private allBack: NodeJS.Timeout | undefined;
+  /** One after another: two neighbours that step aside at the same moment meet again. */
+  private steps: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly core: Core,
@@ -105,6 +107,11 @@ export class WindowPlaces {
    * place that they would get now.
    */
   async placeAgain(): Promise<void> {
+    this.steps = this.steps.catch(() => {}).then(() => this.stepAside());
+    await this.steps;
+  }
+
+  private async stepAside(): Promise<void> {
     for (const page of NEIGHBOUR_NAMES) {
       const window = this.get(page);
       const place = this.places.get(page);
