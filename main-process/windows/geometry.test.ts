@@ -21,6 +21,7 @@ const HIGH = bounds(0, 0, 1600, 1000);
 
 test.each<[string, Placement, Size, Bounds, Partial<Bounds>]>([
   ['centred without a place', {}, LIST, EXACT, bounds(674, 219, 452, 562)],
+  ['centred between black edges', {}, LIST, WIDE, bounds(734, 169, 452, 562)],
   ['from the left and top', { x: 10, y: 20 }, LIST, EXACT, bounds(110, 70, 452, 562)],
   ['from the right and bottom', { x: -20, y: -30 }, LIST, EXACT, bounds(1228, 358, 452, 562)],
   ['at the very edge', { x: 0, y: 0 }, LIST, EXACT, bounds(1248, 388, 452, 562)],

@@ -14,8 +14,12 @@ const PUBLIC_CLASS_RATIO = 1440 / 842;
 /** Of the screen's width and height. */
 const RESTORED_SHARE = 0.85;
 
-/** Positive places count from the near edge, the others from the far one; `edge` is a black edge there. */
-function along(start: number, length: number, own: number, edge: number, place: number): number {
+/**
+ * Positive places count from the near edge, the others from the far one; `edge` is a black edge there. Without a place:
+ * in the middle.
+ */
+function along(start: number, length: number, own: number, edge: number, place?: number): number {
+  if (place === undefined) return Math.trunc(start + (length - own) / 2);
   const whole = Math.trunc(place);
   return Math.trunc(whole > 0 ? start + whole + edge : start + length - own - edge + whole);
 }
@@ -30,11 +34,9 @@ export function placeOverBigClass(placement: Placement, usual: Size, area: Bound
   const isWide = area.width / area.height > BIG_CLASS_RATIO;
   const sideEdge = isWide ? Math.trunc((area.width - area.height * BIG_CLASS_RATIO) / 2) : 0;
   const topEdge = isWide ? 0 : Math.trunc((area.height - area.width / BIG_CLASS_RATIO) / 2);
-  const x = placement.x ?? (area.width - width) / 2;
-  const y = placement.y ?? (area.height - height) / 2;
   return {
-    x: along(area.x, area.width, width, sideEdge, x),
-    y: along(area.y, area.height, height, topEdge, y),
+    x: along(area.x, area.width, width, sideEdge, placement.x),
+    y: along(area.y, area.height, height, topEdge, placement.y),
     width: Math.trunc(width),
     height: Math.trunc(height),
   };
