@@ -1,4 +1,4 @@
-import { isWatching } from './world/next-run';
+import { isWatching } from './world/studio-model';
 import type { World } from './world/world';
 
 /** A phone that wakes up, or a page that is loaded anew, is no other viewer. */

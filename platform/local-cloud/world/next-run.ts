@@ -2,15 +2,12 @@ import { MINUTE, SECOND } from './clock';
 import type { Lesson, Live, Person, WorldData } from './model';
 import { giveNewRoom, giveNextTimes, withMaterial } from './next-times';
 import { emptyRoom } from './open-room';
-import { emptyStudio, type Studio, type Viewer } from './studio-model';
+import { emptyStudio, isWatching, type Studio } from './studio-model';
 
 /** Nobody waits longer for those whose server was away. */
 const LONGEST_OUTAGE = 5 * MINUTE;
 /** More than a school's, whose pupils may all log in for the first time on one day. */
 const MOST_EMPTY_ACCOUNTS = 5000;
-
-/** Viewers whose pages return by themselves after a restart of the server. */
-export const isWatching = ({ online, has_client }: Viewer): boolean => Boolean(online && has_client);
 
 /** A stream goes on as soon as its presenter is back, unless the server was away for long. */
 function takeUpPush(live: Live, studio: Studio, now: number): void {

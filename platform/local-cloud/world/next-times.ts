@@ -1,6 +1,6 @@
 import { HOUR, MINUTE } from './clock';
 import type { Lesson, Live, WorldData } from './model';
-import { emptyStudio, type Studio } from './studio-model';
+import { emptyStudio, isWatching, type Studio } from './studio-model';
 
 const LATEST_BEGIN = 15 * MINUTE;
 const LONGEST_OVERTIME = 2 * HOUR;
@@ -80,7 +80,7 @@ function holdAgain(data: WorldData, lesson: Lesson, fresh: Lesson): Lesson[] {
 /** What teachers have prepared for a live serves the next time, too. */
 export function withMaterial(fresh: Studio, { viewers, ...old }: Studio): Studio {
   const { clients, template, background, quality, slides, board, library, previews } = old;
-  const watching = Object.entries(viewers).filter(([, { online, has_client }]) => online && has_client);
+  const watching = Object.entries(viewers).filter(([, viewer]) => isWatching(viewer));
   return {
     ...fresh,
     ...{ clients, template, background, quality, slides, board, library, previews },

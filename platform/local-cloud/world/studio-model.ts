@@ -46,6 +46,9 @@ export interface Viewer {
   has_client?: boolean;
 }
 
+/** Viewers whose pages return by themselves after a restart of the server. */
+export const isWatching = ({ online, has_client }: Viewer): boolean => Boolean(online && has_client);
+
 export interface Slides {
   file_id: string;
   /** Whiteboard file. */

@@ -2,8 +2,7 @@ import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
 import { MINUTE, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
-import { isWatching } from '../../world/next-run';
-import type { Studio } from '../../world/studio-model';
+import { isWatching, type Studio } from '../../world/studio-model';
 import type { Connections } from './connections';
 import type { Viewers } from './viewers';
 

@@ -1,11 +1,10 @@
 import { useEventListener } from '@vueuse/core';
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
 import { followBoard, onBoardEvent } from '@foundation/board';
+import { FORMER_HISTORY } from '@platform/whiteboard/wire';
 import { useClassroom } from '../../page';
 import { leaveFormerClass } from '../../services/class/follow-lesson';
 
-/** The board's error code once the next class has another one. */
-const CLASS_IS_OVER = 410;
 const MOST_FAILURES = 3;
 /** States of courseware pages. */
 const LOADS = 1;
@@ -37,7 +36,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   }
 
   function createAgain(failure: { code?: number; msg: string }): void {
-    if (failure.code === CLASS_IS_OVER) return void leaveFormerClass(services);
+    if (failure.code === FORMER_HISTORY) return void leaveFormerClass(services);
     initFailures += 1;
     if (initFailures > MOST_FAILURES) {
       boardInitError.value = true;

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core';
 import { computed, nextTick, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { subWindowIpc as ipc } from '@classroom/bridge';
 import { barBounds, type LongToast } from './bar-bounds';
@@ -25,8 +26,7 @@ export function useBarWindow(
 
   /** The window can come onto another screen. */
   const screenWidth = ref(screen.width);
-  const measure = () => (screenWidth.value = screen.width);
-  (screen as Screen & EventTarget).addEventListener('change', measure);
+  useEventListener(screen as Screen & EventTarget, 'change', () => (screenWidth.value = screen.width));
 
   const bounds = computed(() => {
     const names = Object.keys(longToasts) as LongToast[];
@@ -80,9 +80,6 @@ export function useBarWindow(
     isOpened.value = false;
   }
 
-  onScopeDispose(() => {
-    stopTimers();
-    (screen as Screen & EventTarget).removeEventListener('change', measure);
-  });
+  onScopeDispose(stopTimers);
   return { isUnfolded, foldLater, unfold, show, hide };
 }
